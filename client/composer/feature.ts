@@ -33,8 +33,8 @@ export const composerFeature: Feature = {
   ],
 
   hears: {
-    draftRemoved(app, { conversationId, mode }) {
-      if (mode !== "forward") dropImageJobs(app, { conversationId, isEdit: mode === "edit" });
+    draftRemoved(app, { conversationId, editingMessageId }) {
+      dropImageJobs(app, { conversationId, messageId: editingMessageId });
     },
     conversationRemoved(app, { conversationId, isGivenUp }) {
       if (isGivenUp) dropImageJobs(app, { conversationId });

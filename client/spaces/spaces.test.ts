@@ -147,7 +147,7 @@ describe("the open space", () => {
     const asked = server.requests("GET /v1/spaces").length;
     await until(() => server.requests("GET /v1/spaces").length > asked);
     expect(notices).toEqual(by === "the user" ? [] : [`Вы больше не состоите в пространстве «${title}».`]);
-    const [draft] = app.resource(draftStore).draftsUnder("");
+    const [draft] = app.resource(draftStore).draftsOf(CHATS.launch.id);
     expect(draft?.body).toBe(by === "the user" ? undefined : "Недописано");
   });
 

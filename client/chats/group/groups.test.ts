@@ -187,7 +187,7 @@ describe("a group that changes", () => {
     (await answer.next()).release();
     await leaving;
     expect(app.slice(statusLine).get().notice).toBeNull();
-    expect([app.resource(outbox).messages, app.resource(draftStore).draftsUnder("")]).toEqual([[], []]);
+    expect([app.resource(outbox).messages, app.resource(draftStore).ids]).toEqual([[], []]);
   });
 
   test("deleting a group that has gone meanwhile, unheard, still takes it away", async () => {

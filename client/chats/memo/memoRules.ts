@@ -1,4 +1,4 @@
-import { canPublishInConversation } from "../../conversations/drafts/canPublishInConversation.ts";
+import { canPublishInConversation } from "../../conversations/display/conversationTexts.ts";
 import type { ConversationSummary } from "../../records/conversation.ts";
 import type { MemoEnrichTarget } from "../../records/memo.ts";
 

@@ -3,7 +3,7 @@ import { BRANCHES_GROUP, DIGEST_CHANNEL } from "../../../platform/messenger/reso
 import { PEOPLE } from "../../../platform/messenger/sample/facts.ts";
 import { statusLine } from "../../frame/status/statusLine.ts";
 import { typing } from "../events/conversationActivity.ts";
-import { composerContent } from "../drafts/composerState.ts";
+import { composerText } from "../drafts/composerState.ts";
 import { draftRepository, draftStore } from "../drafts/draftStore.ts";
 import { findConversation } from "../list/conversationList.ts";
 import { outbox } from "../sending/outbox.ts";
@@ -71,9 +71,9 @@ test("comments do all that a chat does, and never enter the list", async () => {
 
   app.do.drafts.applyComposerSnapshot({ body: "Черновик", mentions: [] });
   await app.do.discussions.returnFromDiscussion();
-  expect(app.resource(composerContent).snapshot.body).toBe("");
+  expect(composerText(app).body).toBe("");
   await openComments();
-  expect(app.resource(composerContent).snapshot.body).toBe("Черновик");
+  expect(composerText(app).body).toBe("Черновик");
   expect([list().byId.has(commentsId), server.requests(LIST).length]).toEqual([false, listLoads]);
 });
 
@@ -175,7 +175,7 @@ test("an unsent comment stays with its post when comments are off, which may be 
   app.do.drafts.applyComposerSnapshot({ body: "Варежки", mentions: [] });
   await server.request(pavel.id, `PATCH ${CHANNEL}/channel`, { revision: 1, comments_enabled: false });
   await until(() => notice() === "Комментарии больше недоступны");
-  const unsent = [...app.resource(outbox).messagesOf(commentsId), ...app.resource(draftStore).draftsUnder(commentsId)];
+  const unsent = [...app.resource(outbox).messagesOf(commentsId), ...app.resource(draftStore).draftsOf(commentsId)];
   expect(unsent.map(({ body }) => body)).toEqual(["Шапка", "Варежки"]);
 });
 

@@ -1,6 +1,12 @@
 import { countOf } from "../../look/plural.ts";
 import type { ConversationSummary } from "../../records/conversation.ts";
-import { isOwnMessage, isSignedByChannel, type Message, type MessagePreview } from "../../records/message.ts";
+import {
+  isOwnMessage,
+  isSignedByChannel,
+  isUnsentMessage,
+  type Message,
+  type MessagePreview,
+} from "../../records/message.ts";
 import type { PeerStatus } from "../../records/status.ts";
 import { contactNameOf } from "../../session/contacts/contactBook.ts";
 import { dmPresenceText } from "./presenceTexts.ts";
@@ -90,6 +96,27 @@ export function authorName(
 export function canSendInConversation(chat: Chat | null | undefined): boolean {
   if (!chat || (chat.type === "dm" && isUnavailableAgent(chat))) return false;
   return chat.capabilities?.can_send ?? (chat.type !== "channel" || chat.role === "owner");
+}
+
+/** Posts are written in channels and in the groups of a space. */
+export function canPublishInConversation(chat: Chat | null | undefined): boolean {
+  if (chat?.type !== "channel" && !(chat?.type === "group" && chat.space_id)) return false;
+  return chat.capabilities?.can_send ?? chat.type === "group";
+}
+
+/** The server's word counts; without it, one may edit what one has written and sent. */
+export function canEditMessage(message: Message, chat: Chat | null | undefined, userId: string): boolean {
+  if (message.deleted_for_all) return false;
+  if (message.capabilities) return Boolean(message.capabilities.can_edit);
+  const hasEditableContent =
+    message.body.trim() !== "" || (message.attachments ?? []).some(({ mime_type }) => !mime_type.startsWith("audio/"));
+  return (
+    ["dm", "group", "saved"].includes(chat?.type ?? "") &&
+    message.sender_id === userId &&
+    message.content_kind === "message" &&
+    !isUnsentMessage(message) &&
+    hasEditableContent
+  );
 }
 
 export function isUnavailableAgent(chat: Chat): boolean {

@@ -94,3 +94,16 @@ test("what is typed while the drafts load joins them; a stopped store neither lo
   expect(stopped.getConversation("b")).toBeNull();
   expect(await onDisk()).toEqual({ a: "stored", b: "stored" });
 });
+
+test("after a restart, an edit that was on its way is aside, and the rest of a forward in the field", async () => {
+  const { open } = setUp();
+  const before = open();
+  const [edit, forward] = [typed("Правка"), typed("Посмотри")];
+  before.update("a#edit:1", { ...edit, mode: "edit", editingMessageId: "1", place: "sending" });
+  before.update("a#forward", { ...forward, mode: "forward", forward: { queue: [] }, place: "sending" });
+  await before.flushAll();
+  const store = open();
+  await store.load();
+  expect(store.draftsOf("a").map(({ place }) => place)).toEqual(["aside", undefined]);
+  expect(store.shownDraft("a")?.body).toBe("Посмотри");
+});

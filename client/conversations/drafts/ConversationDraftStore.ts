@@ -1,15 +1,13 @@
 import {
   type ComposerDraft,
-  type ComposerMode,
   conversationOfDraft,
   DRAFT_MODES,
   type DraftContent,
-  draftId,
   draftsEqual,
-  isUntouchedEdit,
+  isWorthKeeping,
+  joinDrafts,
 } from "./composerDraft.ts";
 import type { DraftRepository } from "./IndexedDbDraftRepository.ts";
-import { joinDrafts } from "./joinDrafts.ts";
 
 const WRITE_DELAY_MS = 250;
 const STORAGE_ERROR = "Не удалось сохранить черновик на устройстве";
@@ -21,6 +19,8 @@ interface StorageReports {
   /** With the empty text once all is well again. */
   onStorageError(text: string): void;
   onStorageWarning(text: string): void;
+  /** Once they have joined those that were begun meanwhile. */
+  onDraftsRead?(ids: readonly string[]): void;
   /** Once it is off the device. */
   onDraftRemoved?(id: string): void;
 }
@@ -32,6 +32,7 @@ export class ConversationDraftStore {
   readonly #reports: StorageReports;
 
   readonly #drafts = new Map<string, ComposerDraft | null>();
+  readonly #draftRevisions = new Map<string, number>();
   readonly #unwritten = new Set<string>();
   /** The last of each draft. */
   readonly #writes = new Map<string, Promise<void>>();
@@ -51,21 +52,24 @@ export class ConversationDraftStore {
     return this.#drafts.get(id) ?? null;
   }
 
-  /** The one that the chat's composer opens with, unless its forward is behind. */
-  shownDraft(conversationId: string, modes: readonly ComposerMode[] = DRAFT_MODES): ComposerDraft | null {
-    return modes.map((mode) => this.#drafts.get(draftId(conversationId, mode))).findLast(Boolean) ?? null;
+  /** The one in the chat's field. */
+  shownDraft(conversationId: string): ComposerDraft | null {
+    const inField = this.draftsOf(conversationId).filter(({ place }) => !place);
+    return DRAFT_MODES.flatMap((mode) => inField.filter((draft) => draft.mode === mode)).at(-1) ?? null;
+  }
+
+  /** Raised by every change in the chat's field, so that a late answer can tell whether the user has written since. */
+  draftRevision(conversationId: string): number {
+    return this.#draftRevisions.get(conversationId) ?? 0;
   }
 
   get ids(): string[] {
     return [...this.#drafts].flatMap(([id, draft]) => (draft ? id : []));
   }
 
-  idsOf(conversationId: string): string[] {
-    return [...this.#drafts.keys()].filter((id) => conversationOfDraft(id) === conversationId);
-  }
-
-  draftsUnder(idPrefix: string): ComposerDraft[] {
-    return [...this.#drafts].flatMap(([id, draft]) => (draft && id.startsWith(idPrefix) ? draft : []));
+  draftsOf(conversationId: string): ComposerDraft[] {
+    const isOfChat = (id: string) => id === conversationId || id.startsWith(`${conversationId}#`);
+    return [...this.#drafts].flatMap(([id, draft]) => (draft && isOfChat(id) ? draft : []));
   }
 
   /** Listeners hear of typing when it pauses, and of a removal at once. */
@@ -85,7 +89,8 @@ export class ConversationDraftStore {
     try {
       const stored = await this.#repository.loadUserDrafts(this.#userId);
       if (generation !== this.#generation) return;
-      for (const { id, draft, lostAttachments } of stored) {
+      for (const { id, draft: written, lostAttachments } of stored) {
+        const draft = { ...written, place: placeAfterRestart(written) };
         const typedMeanwhile = this.getConversation(id);
         if (typedMeanwhile) this.update(id, joinDrafts(draft, typedMeanwhile));
         else this.#drafts.set(id, draft);
@@ -96,6 +101,7 @@ export class ConversationDraftStore {
         this.#unwritten.add(id);
       }
       if (this.#unwritten.size === 0) this.#reports.onStorageError("");
+      this.#reports.onDraftsRead?.(stored.map(({ id }) => id));
     } catch (error) {
       if (generation !== this.#generation) return;
       this.#reading = undefined;
@@ -103,9 +109,14 @@ export class ConversationDraftStore {
     }
   }
 
-  update(id: string, content: DraftContent | null): void {
+  /** An edit and a forward last until they are ended, even if emptied. */
+  update(id: string, changed: DraftContent | null): void {
     const held = this.getConversation(id);
+    const content = changed?.mode === "compose" && !isWorthKeeping(changed) ? null : changed;
     if (draftsEqual(held, content)) return;
+    const conversationId = conversationOfDraft(id);
+    const isInField = [held, content].some((draft) => draft && !draft.place);
+    if (isInField) this.#draftRevisions.set(conversationId, this.draftRevision(conversationId) + 1);
     const revision = (held?.revision ?? 0) + 1;
     const correctedRequestId = correctedSend(held, content);
     const updatedAt = new Date().toISOString();
@@ -131,7 +142,7 @@ export class ConversationDraftStore {
     const generation = this.#generation;
     const held = this.getConversation(id);
     // Another tab, or the next start, would open with it, and the next message would be written into that one.
-    const draft = held && isUntouchedEdit(held) ? null : held;
+    const draft = held && isWorthKeeping(held) ? held : null;
     try {
       if (draft) await this.#repository.putDraft(this.#userId, id, draft);
       else await this.#repository.deleteDraft(this.#userId, id);
@@ -172,6 +183,12 @@ export class ConversationDraftStore {
     console.warn("[drafts] storage failed", error);
     this.#reports.onStorageError(STORAGE_ERROR);
   }
+}
+
+/** What was on its way when its page ended. The rest of a forward is in the field again. */
+function placeAfterRestart({ mode, place }: DraftContent): DraftContent["place"] {
+  if (place !== "sending") return place;
+  return mode === "edit" ? "aside" : undefined;
 }
 
 /** A text that has taken the place of the whole old one corrects nothing. */

@@ -126,7 +126,7 @@ test("a sent picture is not removed from its message when the one that was to re
   expect(stored?.draft.removedAttachmentIds).toEqual(["sent-0"]);
 });
 
-test("what an earlier version has stored for each tab becomes one draft, under its own key", async () => {
+test("what earlier versions have stored, for each tab or under other names, becomes drafts of today", async () => {
   await new IndexedDbDraftRepository().loadUserDrafts("olga");
   const database = await new Promise<IDBDatabase>((resolve) => {
     const request = indexedDB.open("velmo-local-conversation-drafts");
@@ -134,12 +134,12 @@ test("what an earlier version has stored for each tab becomes one draft, under i
   });
   const store = () => database.transaction("drafts", "readwrite").objectStore("drafts");
   function storeOld(id: string, second: number, words: Partial<ComposerDraft>, file?: File) {
-    const [place, updatedAt] = [`place${second}`, `2026-03-01T10:00:0${second}.000Z`];
+    const updatedAt = `2026-03-01T10:00:0${second}.000Z`;
     const record = { schemaVersion: 1, userId: "olga", conversationId: id, revision: 1, updatedAt, ...words };
-    const version = `${place}.tab${updatedAt}`;
-    store().put({ ...record, key: `olga:${id}@${version}`, version, attachmentCount: file ? 1 : 0 });
-    const attachments = file && recordsOfFiles([file]);
-    if (file) store().put({ key: `olga:${id}@${place}#files`, userId: "olga", attachments });
+    const key = `olga:${id}${id.startsWith("other") ? "" : `@place${second}`}`;
+    const version = key.includes("@") ? `.tab${updatedAt}` : "";
+    store().put({ ...record, key: key + version, attachmentCount: file ? 1 : 0 });
+    if (file) store().put({ key: `${key}#files`, userId: "olga", attachments: recordsOfFiles([file]) });
   }
   storeOld("chat#voice:1", 0, {}, new File(["алло"], "голос.wav"));
   storeOld("chat", 1, { body: "Первое" }, new File(["итого"], "смета.txt"));
@@ -148,20 +148,33 @@ test("what an earlier version has stored for each tab becomes one draft, under i
   storeOld("chat", 3, { body: "Первое\n\nВторое" });
   storeOld("chat#edit", 4, { body: "Раз", editingMessageId: "1" });
   storeOld("chat#edit", 5, { body: "Два", editingMessageId: "2" });
+  storeOld("other#edit", 6, { body: "Три", editingMessageId: "3" }, new File(["снимок"], "фото.png"));
+  storeOld("other#correction:4", 7, { body: "Четыре", editingMessageId: "4" });
 
   for (let start = 0; start < 2; start++) {
     const drafts = await new IndexedDbDraftRepository().loadUserDrafts("olga");
-    const found = drafts.map(({ id, draft: { body, attachments } }) => [id, body, attachments.map(({ name }) => name)]);
+    const found = drafts.map(({ id, draft: { body, place = "", attachments } }) => [
+      id,
+      body,
+      place,
+      ...attachments.map(({ name }) => name),
+    ]);
     expect(found.sort()).toEqual([
-      ["chat#correction:1", "Раз", []],
-      ["chat#edit", "Два", []],
-      ["chat", "Первое\n\nВторое", ["голос.wav", "смета.txt"]],
+      ["chat#edit:1", "Раз", ""],
+      ["chat#edit:2", "Два", ""],
+      ["chat", "Первое\n\nВторое", "", "голос.wav", "смета.txt"],
+      ["other#edit:3", "Три", "", "фото.png"],
+      ["other#edit:4", "Четыре", "aside"],
     ]);
   }
   const keys = await new Promise((resolve) => {
     const request = store().getAllKeys(IDBKeyRange.bound("olga:", "olga;"));
     request.onsuccess = () => resolve(request.result);
   });
-  expect(keys).toEqual(["olga:chat", "olga:chat#correction:1", "olga:chat#edit", "olga:chat#files"]);
+  expect(keys).toEqual(
+    ["chat", "chat#edit:1", "chat#edit:2", "chat#files", "other#edit:3", "other#edit:3#files", "other#edit:4"].map(
+      (id) => `olga:${id}`,
+    ),
+  );
   database.close();
 });

@@ -31,6 +31,8 @@ const STORE = "drafts";
 const BY_USER = "by_user";
 const SCHEMA_VERSION = 1;
 const JUST_NOW_MS = 1000;
+/** Of earlier versions of the application: see `oldRecords.ts`. */
+const OLD_KEY = /@|#edit(#|$)|#correction:/;
 
 const importAttachmentCode = () => import("./attachmentRecords.ts");
 let attachmentCode: Awaited<ReturnType<typeof importAttachmentCode>> | undefined;
@@ -69,13 +71,13 @@ export class IndexedDbDraftRepository implements DraftRepository {
       }
       drafts.push(stored);
     }
-    const oldKeys = records.map(({ key }) => String(key)).filter((key) => key.includes("@", userId.length));
+    const oldKeys = records.map(({ key }) => String(key)).filter((key) => OLD_KEY.test(key.slice(userId.length)));
     return oldKeys.length > 0 ? this.#renew(userId, drafts, oldKeys) : drafts;
   }
 
-  /** Earlier versions of the application kept a record for each tab, named behind an "@". */
+  /** Each is written anew before its old record goes. */
   async #renew(userId: string, drafts: readonly StoredDraft[], oldKeys: readonly string[]): Promise<StoredDraft[]> {
-    const joined = (await import("./oldRecords.ts")).joinTabs(drafts);
+    const joined = (await import("./oldRecords.ts")).joinOldRecords(drafts);
     try {
       await Promise.all(joined.map(({ id, draft }) => this.putDraft(userId, id, draft)));
       await this.#write((store) => oldKeys.forEach((key) => store.delete(key)));
@@ -221,7 +223,7 @@ function deserializeDraftRecord(record: unknown): StoredDraft | null {
   const id = text("conversationId");
   const kind = /#(\w+)/.exec(id)?.[1];
   const mode = kind === "forward" ? kind : kind ? "edit" : "compose";
-  const { sticker, removedAttachmentIds, forward } = record;
+  const { sticker, removedAttachmentIds, forward, replyTarget, quotes, place } = record;
   if (mode === "forward" && !isStagedForward(forward)) return null;
   return {
     id,
@@ -230,12 +232,15 @@ function deserializeDraftRecord(record: unknown): StoredDraft | null {
       body: text("body"),
       mentions: Array.isArray(record.mentions) ? record.mentions.filter(isMentionRange) : [],
       replyToMessageId: mode === "compose" ? text("replyToMessageId") : "",
+      replyTarget: isMessage(replyTarget) ? replyTarget : undefined,
       editingMessageId: mode === "edit" ? text("editingMessageId") : "",
       editedBody: mode === "edit" ? text("editedBody") : undefined,
       attachments: NO_FILES,
       sticker: isRecord(sticker) && typeof sticker.id === "string" ? { ...sticker, id: sticker.id } : undefined,
       removedAttachmentIds: Array.isArray(removedAttachmentIds) ? removedAttachmentIds : undefined,
       forward: isStagedForward(forward) ? forward : undefined,
+      quotes: Array.isArray(quotes) ? quotes : undefined,
+      place: place === "aside" || place === "sending" ? place : undefined,
       failedRequestId: text("failedRequestId") || undefined,
       correctedRequestId: text("correctedRequestId") || undefined,
       revision: typeof record.revision === "number" ? record.revision : 1,

@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { type DraftContent, draftOf, formatDraftPreview } from "./composerDraft.ts";
+import { type DraftContent, draftOf, formatDraftPreview, isWorthKeeping } from "./composerDraft.ts";
 
 const file = new File([], "а.txt");
 
@@ -14,5 +14,5 @@ test.each<[string, Partial<DraftContent>, string | null]>([
   ["", { attachments: [file, file] }, "Файлы: 2"],
 ])("the list shows the draft %j with %o as %j", (body, fields, preview) => {
   const draft = draftOf({ body, mentions: [] }, fields);
-  expect(draft && formatDraftPreview(draft)).toBe(preview);
+  expect(isWorthKeeping(draft) ? formatDraftPreview(draft) : null).toBe(preview);
 });

@@ -1,8 +1,9 @@
 import { stripCitations } from "../../core/messageText/citations.ts";
-import { type ComposerSnapshot, sameSnapshot } from "../../core/messageText/composerSnapshot.ts";
+import { type ComposerSnapshot, EMPTY_SNAPSHOT, sameSnapshot } from "../../core/messageText/composerSnapshot.ts";
 import { CONTENT_NAMES } from "../../core/messageText/messagePreviewRules.ts";
 import { markdownPlainText } from "../../core/messageText/plainTextRules.ts";
 import type { Message, Sticker } from "../../records/message.ts";
+import type { QuoteReference } from "../sending/replyLinks.ts";
 
 /** Messages on their way into a chat. The draft that holds them is their note. */
 export interface StagedForward {
@@ -10,11 +11,17 @@ export interface StagedForward {
   queue: readonly { message: Message; requestId: string }[];
   /** A note whose answer was lost goes again under the same id, as long as it is unchanged. */
   triedNote?: { body: string; requestId: string };
+  /** What stopped the last attempt. */
+  error?: string;
+  /** The chat's `draftRevision` when it left the field: an Enter there is still meant for it until one writes. */
+  sentAtRevision?: number;
 }
 
 export interface DraftContent extends ComposerSnapshot {
   mode: ComposerMode;
   replyToMessageId: string;
+  /** As it was when it was chosen. The open window may know better. */
+  replyTarget?: Message;
   editingMessageId: string;
   /** The text that the edit began from. */
   editedBody?: string;
@@ -23,6 +30,10 @@ export interface DraftContent extends ComposerSnapshot {
   /** What the user has taken off the edited message. */
   removedAttachmentIds?: readonly string[];
   forward?: StagedForward;
+  /** Whom the text quotes. */
+  quotes?: readonly QuoteReference[];
+  /** Where an edit or a forward is while the field shows what lies under it. */
+  place?: "aside" | "sending";
   /** The failed send that this draft is, as long as it is untouched. */
   failedRequestId?: string;
   /** The failed send that it was before it was changed. */
@@ -38,31 +49,33 @@ export interface ComposerDraft extends DraftContent {
 
 export const NO_FILES: readonly File[] = [];
 
-/** A chat has a draft for each mode, so that none destroys another. The composer shows the last one there is. */
+/** In the field, a forward covers an edit, and both cover the chat's own draft. */
 export const DRAFT_MODES = ["compose", "edit", "forward"] as const;
 
 export type ComposerMode = (typeof DRAFT_MODES)[number];
 
-export function draftId(conversationId: string, mode: ComposerMode): string {
-  return mode === "compose" ? conversationId : `${conversationId}#${mode}`;
-}
-
-/** An edit that has left the composer, until the server has taken it. */
-export function correctionId(conversationId: string, messageId: string): string {
-  return `${conversationId}#correction:${messageId}`;
+/** A chat has one draft of its own, one for a forward, and one for each message that is being edited. */
+export function draftId(conversationId: string, mode: ComposerMode, editingMessageId = ""): string {
+  if (mode === "compose") return conversationId;
+  return mode === "edit" ? `${conversationId}#edit:${editingMessageId}` : `${conversationId}#forward`;
 }
 
 export function conversationOfDraft(id: string): string {
   return id.replace(/#.*/, "");
 }
 
-/** Null when there is nothing worth keeping. A reply target alone is worth it; an emptied edit is not. */
-export function draftOf({ body, mentions }: ComposerSnapshot, fields: Partial<DraftContent> = {}): DraftContent | null {
+export function draftOf({ body, mentions }: ComposerSnapshot, fields: Partial<DraftContent> = {}): DraftContent {
   const blank = { mode: "compose", replyToMessageId: "", editingMessageId: "", attachments: NO_FILES } as const;
-  const draft = { ...blank, ...fields, body: normalizeLineBreaks(body), mentions };
-  const { replyToMessageId, attachments, sticker, removedAttachmentIds, forward } = draft;
+  return { ...blank, ...fields, body: normalizeLineBreaks(body), mentions };
+}
+
+export const BLANK_DRAFT = draftOf(EMPTY_SNAPSHOT);
+
+/** A reply target alone is; an edit that was emptied, or in which nothing was changed, is not. */
+export function isWorthKeeping(draft: DraftContent): boolean {
+  const { body, replyToMessageId, attachments, sticker, removedAttachmentIds, forward } = draft;
   const hasMore = replyToMessageId || attachments.length > 0 || sticker || removedAttachmentIds || forward;
-  return hasMore || body.trim() !== "" ? draft : null;
+  return Boolean(hasMore || body.trim()) && !isUntouchedEdit(draft);
 }
 
 export function snapshotOfMessage({ body, mentions }: Message): ComposerSnapshot {
@@ -74,17 +87,43 @@ export function isUntouchedEdit({ body, editedBody, attachments, removedAttachme
 }
 
 /** An edit in which nothing has been changed yet. */
-export function editOf(message: Message): DraftContent | null {
+export function editOf(message: Message): DraftContent {
   const body = normalizeLineBreaks(stripCitations(message.body));
-  const fields = { mode: "edit", editingMessageId: message.id, editedBody: body, removedAttachmentIds: [] } as const;
+  // Present, if empty, for a message with attachments: there an emptied caption is an edit worth keeping.
+  const removedAttachmentIds = message.attachments?.length ? [] : undefined;
+  const fields = { mode: "edit", editingMessageId: message.id, editedBody: body, removedAttachmentIds } as const;
   return draftOf({ ...snapshotOfMessage(message), body }, fields);
 }
+
+/** For words that have lost their place. `host` is the draft that takes them in, and keeps its reply. */
+export function joinDrafts(above: DraftContent | null, below: DraftContent, host = above): DraftContent {
+  const lead = above?.body ? `${above.body}\n\n` : "";
+  const shift = lead.length;
+  const moved = below.mentions.map((mention) => ({
+    ...mention,
+    start: mention.start + shift,
+    end: mention.end + shift,
+  }));
+  const snapshot = { body: lead + below.body, mentions: [...(above?.mentions ?? []), ...moved] };
+  const attachments = [...(above?.attachments ?? []), ...below.attachments];
+  return draftOf(snapshot, { ...host, attachments, sticker: undefined, failedRequestId: undefined });
+}
+
+const COMPARED_FIELDS = [
+  "replyToMessageId",
+  "editingMessageId",
+  "attachments",
+  "sticker",
+  "removedAttachmentIds",
+  "forward",
+  "quotes",
+  "place",
+] as const;
 
 /** Files and lists are compared by identity: none of them is ever changed in place. */
 export function draftsEqual(a: DraftContent | null, b: DraftContent | null): boolean {
   if (!a || !b) return a === b;
-  const fields = ["replyToMessageId", "editingMessageId", "sticker", "removedAttachmentIds", "forward"] as const;
-  return fields.every((name) => a[name] === b[name]) && a.attachments === b.attachments && sameSnapshot(a, b);
+  return COMPARED_FIELDS.every((name) => a[name] === b[name]) && sameSnapshot(a, b);
 }
 
 /** What the chat list shows after "Черновик:". */

@@ -2,8 +2,11 @@ import { type ComposerSnapshot, EMPTY_SNAPSHOT } from "../../core/messageText/co
 import type { Attachment, Message, Sticker } from "../../records/message.ts";
 import { type AppRuntime, defineResource } from "../../runtime/runtime.ts";
 import { defineSlice } from "../../runtime/slice.ts";
-import type { Quotes } from "../sending/insertQuote.ts";
-import { NO_FILES } from "./composerDraft.ts";
+import { currentSession } from "../../session/sessionState.ts";
+import { canSendInConversation } from "../display/conversationTexts.ts";
+import { openConversation } from "../history/openConversation.ts";
+import { findConversation } from "../list/conversationList.ts";
+import { type ComposerMode, NO_FILES } from "./composerDraft.ts";
 
 export interface PendingForwardDraft {
   /** Those still to go. */
@@ -11,14 +14,14 @@ export interface PendingForwardDraft {
   readonly sending: boolean;
   /** What stopped the last attempt. */
   readonly error: string;
-  /**
-   * It has left the field to the draft under it: while it is sent, for an answer, and after a failure if one has
-   * written there.
-   */
+  /** It has left the field to the draft under it. */
   readonly isBehind: boolean;
 }
 
-/** What stands around the composer's text. The text itself is in no slice, so that typing redraws nothing else. */
+/**
+ * What the views draw of the open chat's drafts, set by `composerHandlers.ts` alone. The text is not in it, so that
+ * typing redraws nothing but the field.
+ */
 export const composerState = defineSlice("composerState", "account", () => ({
   /** The chat whose draft the composer holds; it never writes a draft for another. */
   composerDraftConversationId: "",
@@ -32,9 +35,9 @@ export const composerState = defineSlice("composerState", "account", () => ({
   composerSticker: null as Sticker | null,
   /** Unless it is behind, the text is its note. */
   pendingForwardDraft: null as PendingForwardDraft | null,
-  /** Messages of this chat with a correction that is neither saved nor in the composer. */
+  /** Messages of this chat with an edit that is neither saved nor in the field. */
   unsavedEditIds: [] as readonly string[],
-  /** Raised when the editor has to take its content anew: a draft was loaded, a message sent or put back. */
+  /** Raised when the field has to take another text. */
   composerSyncKey: 0,
   draftStorageError: "",
   draftStorageWarning: "",
@@ -44,19 +47,6 @@ export const composerState = defineSlice("composerState", "account", () => ({
 export function warnOfStorage(app: AppRuntime, draftStorageWarning: string): void {
   app.slice(composerState).set({ draftStorageWarning });
 }
-
-/** The part of the composer that changes with every key, or that nobody draws. */
-export const composerContent = defineResource("composerContent", "account", () => ({
-  snapshot: EMPTY_SNAPSHOT,
-  /** For the rare view that follows the text key by key. A load shows in `composerSyncKey` instead. */
-  watchers: new Set<() => void>(),
-  /** Known before the reply target is, when the draft answers a message that has not been loaded yet. */
-  composerReplyToIdLatest: "",
-  removedAttachmentIds: [] as readonly string[],
-  /** The text of the edited message, as far as this edit knows it. */
-  editedBody: undefined as string | undefined,
-  quotes: null as Quotes | null,
-}));
 
 export interface ComposerFieldHandle {
   focus(mode?: "preserve" | "end"): void;
@@ -75,3 +65,21 @@ export const composerField = defineResource("composerField", "device", () => {
   };
   return field;
 });
+
+/** The open chat, provided that it takes messages and the composer holds its draft; else empty. */
+export function writableConversationId(app: AppRuntime): string {
+  const id = app.slice(openConversation).get().activeConversationId;
+  const isBound = id !== "" && id === app.slice(composerState).get().composerDraftConversationId;
+  return isBound && currentSession(app) && canSendInConversation(findConversation(app, id)) ? id : "";
+}
+
+export function composerMode(app: AppRuntime): ComposerMode {
+  const { pendingForwardDraft, composerEditingMessageId } = app.slice(composerState).get();
+  if (pendingForwardDraft?.isBehind === false) return "forward";
+  return composerEditingMessageId ? "edit" : "compose";
+}
+
+/** As last typed. */
+export function composerText(app: AppRuntime): ComposerSnapshot {
+  return app.do.drafts.composerDraftSnapshot() ?? EMPTY_SNAPSHOT;
+}

@@ -7,11 +7,10 @@ import { EMPTY_SNAPSHOT } from "../../core/messageText/composerSnapshot.ts";
 import type { Sticker } from "../../records/message.ts";
 import type { AppRuntime } from "../../runtime/runtime.ts";
 import { currentLogin } from "../../session/login.ts";
+import { canPublishInConversation } from "../display/conversationTexts.ts";
 import { findConversation } from "../list/conversationList.ts";
-import { canPublishInConversation } from "./canPublishInConversation.ts";
-import { draftOf } from "./composerDraft.ts";
-import { composerContent, composerField, composerState } from "./composerState.ts";
-import { composerMode, writableConversationId } from "./draftBinding.ts";
+import { BLANK_DRAFT } from "./composerDraft.ts";
+import { composerField, composerMode, composerState, writableConversationId } from "./composerState.ts";
 import { draftStore } from "./draftStore.ts";
 
 /** The files of the open chat's draft. A `key` is a file's `fileEditKey`, or "existing:" and a kept attachment's id. */
@@ -40,25 +39,17 @@ export function createDraftMediaHandlers(app: AppRuntime): DraftMediaHandlers {
 
   /** Takes an attachment off the message being edited. */
   function removeKept(attachmentId: string) {
-    const content = app.resource(composerContent);
-    if (composerMode(app) !== "edit" || content.removedAttachmentIds.includes(attachmentId)) return;
-    content.removedAttachmentIds = [...content.removedAttachmentIds, attachmentId];
-    drafts.markComposerChanged();
-    drafts.reconcileWithOpenWindow();
+    const { mode, removedAttachmentIds: removed = [] } = drafts.composerDraftSnapshot() ?? {};
+    if (mode !== "edit" || removed.includes(attachmentId)) return;
+    drafts.changeDraft({ removedAttachmentIds: [...removed, attachmentId] });
   }
 
   return {
     async addComposerAttachments(files, conversationId) {
       if (!conversationId || !currentLogin(app)) return;
-      const added = files.map(editable);
-      if (conversationId === writableConversationId(app) && composerMode(app) === "compose") {
-        drafts.setComposerFiles(appendUniqueFiles(composer.get().composerFiles, added));
-        return void drafts.saveComposerDraftNow();
-      }
-      const held = app.resource(draftStore).getConversation(conversationId);
-      const attachments = appendUniqueFiles(held?.attachments ?? [], added);
-      const fields = { ...held, attachments, failedRequestId: undefined };
-      await drafts.replaceDraft(conversationId, draftOf(held ?? EMPTY_SNAPSHOT, fields));
+      const held = app.resource(draftStore).getConversation(conversationId) ?? BLANK_DRAFT;
+      const attachments = appendUniqueFiles(held.attachments, files.map(editable));
+      void drafts.replaceDraft(conversationId, { ...held, attachments, failedRequestId: undefined });
     },
 
     async removeComposerAttachment(key) {
@@ -100,15 +91,12 @@ export function createDraftMediaHandlers(app: AppRuntime): DraftMediaHandlers {
       removeKept(replacesAttachmentId);
     },
 
-    async setStickerDraft(composerSticker) {
-      if (!writableConversationId(app) || composerMode(app) !== "compose") return;
-      composer.set({ composerSticker });
-      drafts.setComposerText("");
+    async setStickerDraft(sticker) {
+      if (composerMode(app) === "compose") drafts.changeDraft({ ...EMPTY_SNAPSHOT, sticker });
     },
 
     async clearStickerDraft() {
-      composer.set({ composerSticker: null });
-      drafts.markComposerChanged();
+      drafts.changeDraft({ sticker: undefined });
     },
 
     async applyComposerPost(text, cover, conversationId) {

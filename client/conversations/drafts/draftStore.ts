@@ -2,15 +2,15 @@ import { DRAFTS_ENABLED } from "../../core/config/buildSettings.ts";
 import { announce } from "../../runtime/announce.ts";
 import { defineResource } from "../../runtime/runtime.ts";
 import { currentSession } from "../../session/sessionState.ts";
-import { type ComposerMode, conversationOfDraft, DRAFT_MODES, draftId } from "./composerDraft.ts";
+import { conversationOfDraft, draftId } from "./composerDraft.ts";
 import { composerState, warnOfStorage } from "./composerState.ts";
 import { ConversationDraftStore, type StoredDrafts } from "./ConversationDraftStore.ts";
 import { type DraftRepository, IndexedDbDraftRepository } from "./IndexedDbDraftRepository.ts";
 
 declare module "../../runtime/runtime.ts" {
   interface Announcements {
-    /** It was sent, emptied or given up. */
-    draftRemoved: { conversationId: string; mode: ComposerMode };
+    /** It was sent, emptied or given up. The chat's own draft edits no message. */
+    draftRemoved: { conversationId: string; editingMessageId: string };
   }
 }
 
@@ -32,10 +32,15 @@ export const draftStore = defineResource("draftStore", "account", (app) => {
   const store = new ConversationDraftStore(app.account?.userId ?? "", stored, {
     onStorageError: (draftStorageError) => app.slice(composerState).set({ draftStorageError }),
     onStorageWarning: (warning) => warnOfStorage(app, warning),
+    onDraftsRead(ids) {
+      const openId = app.slice(composerState).get().composerDraftConversationId;
+      if (ids.some((id) => conversationOfDraft(id) === openId)) app.do.drafts.loadDraftIntoComposer(openId);
+    },
     onDraftRemoved(id) {
       const conversationId = conversationOfDraft(id);
-      const mode = DRAFT_MODES.find((known) => draftId(conversationId, known) === id);
-      if (mode) announce(app, "draftRemoved", { conversationId, mode });
+      if (id === draftId(conversationId, "forward")) return;
+      const editingMessageId = id.slice(draftId(conversationId, "edit").length);
+      announce(app, "draftRemoved", { conversationId, editingMessageId });
     },
   });
   app.account?.signal.addEventListener("abort", () => {

@@ -3,17 +3,14 @@ import type { Effect, Feature } from "../../runtime/runtime.ts";
 import { whenLeaving } from "../deferredWrite.ts";
 import { currentSession } from "../../session/sessionState.ts";
 import { openConversation } from "../history/openConversation.ts";
-import { type ComposerActions, createComposerActions } from "./composerActions.ts";
+import { type ComposerHandlers, createComposerHandlers } from "./composerHandlers.ts";
 import { composerState } from "./composerState.ts";
-import { createDraftBinding, type DraftBinding } from "./draftBinding.ts";
 import type { DraftMediaHandlers } from "./draftMediaHandlers.ts";
 import { draftRepository, draftStore } from "./draftStore.ts";
-import type { LostEditHandlers } from "./lostEdits.ts";
 
 declare module "../../runtime/runtime.ts" {
   interface Handlers {
-    drafts: DraftBinding & ComposerActions;
-    lostEdits: LostEditHandlers;
+    drafts: ComposerHandlers;
     draftMedia: DraftMediaHandlers;
   }
 }
@@ -59,11 +56,7 @@ const followOpenWindow: Effect = {
 
 export const draftsFeature: Feature = {
   handlers: {
-    drafts(app) {
-      const binding = createDraftBinding(app);
-      return { ...binding, ...createComposerActions(app, binding) };
-    },
-    lostEdits: later(async () => (await import("./lostEdits.ts")).createLostEditHandlers),
+    drafts: createComposerHandlers,
     draftMedia: later(async () => (await import("./draftMediaHandlers.ts")).createDraftMediaHandlers),
   },
   effects: [keepDraftsOnDevice, followOpenConversation, followOpenWindow],

@@ -1,29 +1,26 @@
-import { conversationOfDraft, correctionId } from "./composerDraft.ts";
+import { conversationOfDraft, draftId, joinDrafts } from "./composerDraft.ts";
 import type { StoredDraft } from "./IndexedDbDraftRepository.ts";
-import { joinDrafts } from "./joinDrafts.ts";
 
 /**
- * Earlier versions of the application kept a draft for each tab that had written it. This makes one of them, and can go
- * once nobody comes from such a version any more.
+ * Earlier versions of the application kept a draft for each tab that had written it, behind an "@", and had other names
+ * for an edit. This makes drafts of today of them, and can go once nobody comes from such a version any more.
  */
-export function joinTabs(drafts: readonly StoredDraft[]): StoredDraft[] {
+export function joinOldRecords(drafts: readonly StoredDraft[]): StoredDraft[] {
   const joined = new Map<string, StoredDraft>();
-  for (const later of drafts.map(withVoiceAsFile).sort((one, other) => timeOf(one) - timeOf(other))) {
+  for (const later of drafts.map(renamed).sort((one, other) => timeOf(one) - timeOf(other))) {
     const earlier = joined.get(later.id);
-    const isOfSameMessage = earlier?.draft.editingMessageId === later.draft.editingMessageId;
-    if (earlier && !isOfSameMessage) {
-      const id = correctionId(conversationOfDraft(later.id), earlier.draft.editingMessageId);
-      joined.set(id, { ...earlier, id });
-    }
-    joined.set(later.id, earlier && isOfSameMessage ? join(earlier, later) : later);
+    joined.set(later.id, earlier ? join(earlier, later) : later);
   }
   return [...joined.values()];
 }
 
-/** A voice note used to wait in a draft of its own. */
-function withVoiceAsFile(stored: StoredDraft): StoredDraft {
-  if (!stored.id.includes("#voice")) return stored;
-  return { ...stored, id: conversationOfDraft(stored.id), draft: { ...stored.draft, mode: "compose" } };
+function renamed({ id, draft, ...rest }: StoredDraft): StoredDraft {
+  const conversationId = conversationOfDraft(id);
+  // A voice note used to wait in a draft of its own.
+  if (id.includes("#voice")) return { ...rest, id: conversationId, draft: { ...draft, mode: "compose" } };
+  // An edit that had left the field.
+  const place = id.includes("#correction:") ? "aside" : draft.place;
+  return { ...rest, id: draftId(conversationId, draft.mode, draft.editingMessageId), draft: { ...draft, place } };
 }
 
 function join(earlier: StoredDraft, later: StoredDraft): StoredDraft {

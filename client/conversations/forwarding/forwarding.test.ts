@@ -1,7 +1,7 @@
 import { expect, test, vi } from "vitest";
 import { CHATS, PEOPLE } from "../../../platform/messenger/sample/facts.ts";
 import { askToConfirm } from "../../look/overlays/questions.tsx";
-import { composerContent, composerState } from "../drafts/composerState.ts";
+import { composerState, composerText } from "../drafts/composerState.ts";
 import { HISTORY, startClient, until, withGroup } from "../testing/runningClient.ts";
 
 vi.mock("../../look/overlays/questions.tsx", () => ({ askToConfirm: vi.fn() }));
@@ -62,7 +62,7 @@ test("lost answers and a restart repeat neither the note nor a message, and the 
   await restarted.openChat(TARGET);
   expect(await restarted.app.do.sending.sendComposerMessage()).toBe(true);
   expect(arrived().map(({ body }) => body)).toEqual(["Посмотри", "Сообщение 1", "Сообщение 2", "Сообщение 3"]);
-  expect(restarted.app.resource(composerContent).snapshot.body).toBe("Черновик");
+  expect(composerText(restarted.app).body).toBe("Черновик");
 });
 
 test("a note that turns out to have arrived leaves the waiting forward, so nothing added to it repeats it", async () => {
@@ -72,7 +72,7 @@ test("a note that turns out to have arrived leaves the waiting forward, so nothi
   server.sockets.cut();
   server.faults.drop(SEND, { lose: "answer", times: 1 });
   expect(await send("Посмотри")).toBe(false);
-  expect(app.resource(composerContent).snapshot.body).toBe("Посмотри");
+  expect(composerText(app).body).toBe("Посмотри");
 
   app.stop();
   server.faults.clear();
@@ -80,12 +80,12 @@ test("a note that turns out to have arrived leaves the waiting forward, so nothi
   const restarted = await startClient(server, { drafts });
   await restarted.openChat(TARGET);
   expect(restarted.app.slice(composerState).get().pendingForwardDraft?.messages).toHaveLength(1);
-  expect(restarted.app.resource(composerContent).snapshot.body).toBe("");
+  expect(composerText(restarted.app).body).toBe("");
 });
 
 test("a forward on its way leaves the field to what one writes next, also when it fails", async () => {
   const { app, server, settled, card, arrived } = await staged(2);
-  const body = () => app.resource(composerContent).snapshot.body;
+  const body = () => composerText(app).body;
   const send = () => app.do.sending.sendComposerMessage();
   app.do.drafts.setComposerText("Посмотри");
   const first = server.faults.hold(FORWARD, { times: 1 });
@@ -119,7 +119,7 @@ test("a forward on its way leaves the field to what one writes next, also when i
 
 test("an answer to somebody is no note of the forward that waits in the field", async () => {
   const { app, server, open, card, arrived } = await staged(1);
-  const body = () => app.resource(composerContent).snapshot.body;
+  const body = () => composerText(app).body;
   app.do.drafts.setComposerText("Посмотри");
   const question = server.post(PEOPLE.marina.id, TARGET, "Когда?");
   await until(() => open().openWindow.messages.some(({ id }) => id === question.id));
@@ -134,7 +134,7 @@ test("an answer to somebody is no note of the forward that waits in the field", 
 
 test("the buttons of a waiting forward mean its own chat, also when another is open by then", async () => {
   const { app, id, openChat, card } = await staged(1);
-  const field = () => app.resource(composerContent).snapshot.body;
+  const field = () => composerText(app).body;
   await openChat(id);
   app.do.drafts.setComposerText("Группе");
   await app.do.forwarding.resumePendingForward(TARGET);

@@ -1,6 +1,6 @@
 import { apiGetPoll } from "../../core/endpoints/polls.ts";
 import { messageShareUrl } from "../../core/links/appLinks.ts";
-import { EMPTY_SNAPSHOT } from "../../core/messageText/composerSnapshot.ts";
+import { type ComposerSnapshot, EMPTY_SNAPSHOT } from "../../core/messageText/composerSnapshot.ts";
 import { newClientRequestId } from "../../core/requests/clientRequestId.ts";
 import { describeFailure } from "../../core/requests/networkErrors.ts";
 import { isConfirmedMessage, isVisibleMessage, type Message } from "../../records/message.ts";
@@ -8,11 +8,11 @@ import type { AppRuntime } from "../../runtime/runtime.ts";
 import { currentLogin, isConnected, type Login } from "../../session/login.ts";
 import { currentSession } from "../../session/sessionState.ts";
 import { type DraftContent, draftId, draftOf, type StagedForward } from "../drafts/composerDraft.ts";
-import { booksOf } from "../drafts/draftBinding.ts";
 import { draftStore } from "../drafts/draftStore.ts";
 import { openConversation } from "../history/openConversation.ts";
 import { findConversation } from "../list/conversationList.ts";
 import { sortUniqueMessages } from "../messages/messageOrder.ts";
+import { STILL_FORWARDING } from "../sending/enteredDraft.ts";
 import type { Outgoing, OutgoingContent } from "../sending/outgoing.ts";
 import { typingSignal } from "../sending/typingSignal.ts";
 import { buildOptimisticForward } from "./forwardCopy.ts";
@@ -39,7 +39,6 @@ export interface ForwardingHandlers {
 
 const NOTE_FAILED = "Не удалось отправить комментарий.";
 const SESSION_ENDED = "The session has ended";
-const STILL_SENDING = "Дождитесь окончания пересылки в этот чат.";
 const FORWARD_FAILED = "Не удалось переслать сообщения. Попробуйте ещё раз.";
 
 export function createForwardingHandlers(app: AppRuntime): ForwardingHandlers {
@@ -64,18 +63,18 @@ export function createForwardingHandlers(app: AppRuntime): ForwardingHandlers {
   }
 
   /** Resolves to the text of the failure that stopped it, or to the empty text. */
-  async function sendAll(login: Login, targetId: string, staged: DraftContent, forward: StagedForward) {
+  async function sendAll(login: Login, targetId: string, { body, mentions }: DraftContent, forward: StagedForward) {
     let failureText = NOTE_FAILED;
-    let draft = staged;
     // Asked now: the chat may be out of the list for a moment later on.
     const isForMany = ["group", "channel"].includes(findConversation(app, targetId)?.type ?? "");
 
     /** Each step is on the device before the next request, so that a restart repeats nothing under a new id. */
-    async function advance(change: Partial<DraftContent>) {
+    async function advance(change: Partial<StagedForward>, note?: ComposerSnapshot) {
+      const staged = stagedIn(targetId);
       // The chat may have been removed, and its drafts with it.
-      if (!login.isCurrent() || !stagedIn(targetId)) throw new Error("The forward was given up");
-      draft = { ...draft, ...change };
-      await store(targetId, draft.forward?.queue.length ? draft : null);
+      if (!login.isCurrent() || !staged?.forward) throw new Error("The forward was given up");
+      const left = { ...staged.forward, ...change };
+      await store(targetId, left.queue.length > 0 ? { ...staged, ...note, forward: left } : null);
     }
     async function send(outgoing: Outgoing) {
       if (!login.isCurrent()) throw new Error(SESSION_ENDED);
@@ -84,20 +83,20 @@ export function createForwardingHandlers(app: AppRuntime): ForwardingHandlers {
     }
 
     try {
-      const { body, mentions } = staged;
       const { queue, triedNote } = forward;
       const hasNote = body.trim() !== "";
       const requestId = triedNote?.body === body ? triedNote.requestId : newClientRequestId();
-      await advance({ forward: { queue, triedNote: { body, requestId } } });
+      const sentAtRevision = app.resource(draftStore).draftRevision(targetId);
+      await advance({ triedNote: { body, requestId }, error: "", sentAtRevision });
       if (hasNote) await send({ kind: "text", body, mentions, clientRequestId: requestId });
-      await advance({ ...EMPTY_SNAPSHOT, forward: { queue } });
+      await advance({ triedNote: undefined }, EMPTY_SNAPSHOT);
       failureText = FORWARD_FAILED;
       for (const [index, { message, requestId: clientRequestId }] of queue.entries()) {
         const user = currentSession(app)?.user;
         if (!user) throw new Error(SESSION_ENDED);
         const copy = buildOptimisticForward(user, targetId, message, clientRequestId);
         await send({ ...(await contentOf(login, message, copy, isForMany)), clientRequestId });
-        await advance({ forward: { queue: queue.slice(index + 1) } });
+        await advance({ queue: queue.slice(index + 1) });
       }
       return "";
     } catch (error) {
@@ -120,19 +119,17 @@ export function createForwardingHandlers(app: AppRuntime): ForwardingHandlers {
       // Only opening tells which chat an entry stands for: that of a person in a space may not exist yet.
       if (!(await app.do.opening.openListConversation(entryId)) || !login.isCurrent()) return;
       const targetId = openId();
-      const books = booksOf(app, targetId);
-      if (targetId === sourceId) return;
-      if (books.forwarding.sending) return app.do.status.setNotice(STILL_SENDING);
-
       const held = stagedIn(targetId);
+      if (targetId === sourceId) return;
+      if (held?.place === "sending") return app.do.status.setNotice(STILL_FORWARDING);
+
       const queue = held?.forward?.queue ?? [];
       const isStaged = ({ id, conversation_id }: Message) =>
         queue.some(({ message }) => message.id === id && message.conversation_id === conversation_id);
       const added = usable
         .filter((one) => !isStaged(one))
         .map((message) => ({ message, requestId: newClientRequestId() }));
-      const forward = { ...held?.forward, queue: [...queue, ...added] };
-      books.forwarding = { sending: false, error: "", isBehind: false };
+      const forward = { ...held?.forward, queue: [...queue, ...added], error: "" };
       await store(targetId, draftOf(held ?? EMPTY_SNAPSHOT, { mode: "forward", forward }));
     },
 
@@ -140,23 +137,17 @@ export function createForwardingHandlers(app: AppRuntime): ForwardingHandlers {
       const { account } = app;
       const login = currentLogin(app);
       const staged = stagedIn(targetId);
-      const books = booksOf(app, targetId);
-      if (!login || !staged?.forward || books.forwarding.sending) return false;
+      if (!login || !staged?.forward || staged.place === "sending") return false;
 
-      books.forwarding = { sending: true, error: "", isBehind: true };
       app.resource(typingSignal).stop(targetId);
-      app.do.drafts.loadDraftIntoComposer(targetId);
+      void store(targetId, { ...staged, place: "sending" });
       const isUntouched = app.do.drafts.watchComposer(targetId);
-      books.claimsEnter = () => {
-        const isMeant = books.forwarding.sending && isUntouched();
-        if (isMeant) app.do.status.setNotice(STILL_SENDING);
-        return isMeant;
-      };
       const error = await sendAll(login, targetId, staged, staged.forward);
-      books.forwarding = { sending: false, error, isBehind: !isUntouched() };
       if (app.account !== account) return false;
       if (error) {
-        void store(targetId, stagedIn(targetId));
+        const left = stagedIn(targetId);
+        const place = isUntouched() ? undefined : "aside";
+        if (left?.forward) void store(targetId, { ...left, place, forward: { ...left.forward, error } });
         if (openId() !== targetId && login.isCurrent()) app.do.status.setErrorText(FORWARD_FAILED);
         return false;
       }
@@ -166,16 +157,14 @@ export function createForwardingHandlers(app: AppRuntime): ForwardingHandlers {
     },
 
     async resumePendingForward(targetId) {
-      const books = booksOf(app, targetId);
-      books.forwarding = { ...books.forwarding, isBehind: false };
+      app.do.drafts.openDraft(draftId(targetId, "forward"));
       // Another chat may be open once this code has come.
-      if (openId() !== targetId) return;
-      app.do.drafts.loadDraftIntoComposer(targetId);
-      app.do.drafts.focusComposer();
+      if (openId() === targetId) app.do.drafts.focusComposer();
     },
 
     async cancelPendingForward(targetId) {
-      if (booksOf(app, targetId).forwarding.sending || !stagedIn(targetId)) return;
+      const staged = stagedIn(targetId);
+      if (!staged || staged.place === "sending") return;
       app.do.drafts.focusComposer();
       await store(targetId, null);
     },

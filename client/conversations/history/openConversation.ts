@@ -1,4 +1,5 @@
 import type { HistoryCursor, Message } from "../../records/message.ts";
+import type { AppRuntime } from "../../runtime/runtime.ts";
 import { defineSlice } from "../../runtime/slice.ts";
 import type { HistoryLoadStatus } from "../list/conversationList.ts";
 
@@ -80,4 +81,10 @@ export function threadInitialHistoryState(state: OpenConversationState): Initial
   if (state.openWindow.windowKind && !state.cachedHistoryUnconfirmed) return "ready";
   if (state.historyStatus === "stale" || state.historyStatus === "retrying") return "reconnecting";
   return state.refreshError ? "error" : "loading";
+}
+
+export function findOpenMessage(app: AppRuntime, conversationId: string, messageId: string): Message | null {
+  const { openWindow } = app.slice(openConversation).get();
+  if (!messageId || openWindow.conversationId !== conversationId) return null;
+  return openWindow.messages.findLast(({ id }) => id === messageId) ?? null;
 }

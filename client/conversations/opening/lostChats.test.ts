@@ -1,7 +1,7 @@
 import { expect, test } from "vitest";
 import { PEOPLE } from "../../../platform/messenger/sample/facts.ts";
 import { statusLine } from "../../frame/status/statusLine.ts";
-import { composerContent, composerState } from "../drafts/composerState.ts";
+import { composerState, composerText } from "../drafts/composerState.ts";
 import { startClient, startServer, until } from "../testing/runningClient.ts";
 
 const { pavel, marina } = PEOPLE;
@@ -30,7 +30,7 @@ async function writing() {
     notices,
     remove: () => server.request(marina.id, `DELETE /v1/conversations/${id}/members/${pavel.id}`),
     add: () => server.request(marina.id, `POST /v1/conversations/${id}/members`, { member_ids: [pavel.id] }),
-    text: () => app.resource(composerContent).snapshot.body,
+    text: () => composerText(app).body,
     last: () => open().openWindow.messages.at(-1),
   };
 }
@@ -101,7 +101,8 @@ test.each([
   await server.request(marina.id, `DELETE /v1/conversations/${id}/messages/${own.id}?scope=all`);
   await until(() => app.slice(composerState).get().composerEditingMessageId === "");
   expect(text()).toBe(left);
-  expect(notices).toEqual(typed === own.body ? [] : ["Сообщение удалено. Ваш текст остался в поле ввода."]);
+  const told = typed === own.body ? "" : "Сообщение удалено. Ваш текст остался в поле ввода.";
+  await until(() => notices.join() === told);
 });
 
 test("an edit that was left goes above what is typed by now, whose end keeps the caret", async () => {

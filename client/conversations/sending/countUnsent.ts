@@ -1,6 +1,6 @@
 import { countOf, type PluralForms } from "../../look/plural.ts";
 import type { AppRuntime } from "../../runtime/runtime.ts";
-import { conversationOfDraft } from "../drafts/composerDraft.ts";
+import { conversationOfDraft, isWorthKeeping } from "../drafts/composerDraft.ts";
 import { draftStore } from "../drafts/draftStore.ts";
 import { findConversation } from "../list/conversationList.ts";
 import { outbox } from "./outbox.ts";
@@ -10,10 +10,11 @@ export async function countUnsent(app: AppRuntime): Promise<string[]> {
   const drafts = app.resource(draftStore);
   const isFound = (conversationId: string) => findConversation(app, conversationId) !== undefined;
   const messages = app.resource(outbox).messages.filter((message) => isFound(message.conversation_id));
-  // The text of a message that was refused stands in the field as well.
-  const written = drafts.ids.filter(
-    (id) => isFound(conversationOfDraft(id)) && !drafts.getConversation(id)?.failedRequestId,
-  );
+  const written = drafts.ids.filter((id) => {
+    const draft = drafts.getConversation(id);
+    // The text of a message that was refused stands in the field as well.
+    return draft && isWorthKeeping(draft) && !draft.failedRequestId && isFound(conversationOfDraft(id));
+  });
   const counts: [number, PluralForms][] = [
     [messages.length, ["сообщение", "сообщения", "сообщений"]],
     [written.length, ["черновик", "черновика", "черновиков"]],

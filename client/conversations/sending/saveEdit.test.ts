@@ -1,6 +1,6 @@
 import { expect, test, vi } from "vitest";
 import { CHATS, PEOPLE } from "../../../platform/messenger/sample/facts.ts";
-import { composerContent, composerField, composerState } from "../drafts/composerState.ts";
+import { composerField, composerState, composerText } from "../drafts/composerState.ts";
 import { openConversation } from "../history/openConversation.ts";
 import { HISTORY, startClient, until, withGroup } from "../testing/runningClient.ts";
 import { insertQuote } from "./insertQuote.ts";
@@ -17,7 +17,7 @@ async function editing() {
   return {
     ...client,
     own,
-    typed: () => app.resource(composerContent).snapshot.body,
+    typed: () => composerText(app).body,
     type: (body: string) => app.do.drafts.applyComposerSnapshot({ body, mentions: [] }),
     /** Tells what came of it. */
     async save() {
@@ -37,7 +37,15 @@ test("an edit in which nothing was changed ends with the look into another chat,
   await app.do.drafts.saveComposerDraftNow();
   const restarted = await startClient(server, { drafts });
   await restarted.openChat(id);
-  expect(restarted.app.resource(composerContent).snapshot.body).toBe("");
+  expect(composerText(restarted.app).body).toBe("");
+});
+
+test("an emptied edit stays one: the next letter is not for the draft under it", async () => {
+  const { app, own, typed, type } = await editing();
+  for (const body of ["", "О"]) type(body);
+  expect([app.slice(composerState).get().composerEditingMessageId, typed()]).toEqual([own.id, "О"]);
+  app.do.drafts.cancelMessageEdit();
+  expect(typed()).toBe("");
 });
 
 test("of quick edits of one message the last one wins", async () => {

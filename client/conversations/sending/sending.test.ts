@@ -6,8 +6,9 @@ import { statusLine } from "../../frame/status/statusLine.ts";
 import type { AppRuntime } from "../../runtime/runtime.ts";
 import { isSignedIn } from "../../session/sessionState.ts";
 import { deferredWrites } from "../deferredWrite.ts";
-import { composerContent, composerState } from "../drafts/composerState.ts";
-import { findOpenMessage } from "../drafts/draftBinding.ts";
+import { draftId } from "../drafts/composerDraft.ts";
+import { composerState, composerText } from "../drafts/composerState.ts";
+import { findOpenMessage } from "../history/openConversation.ts";
 import { startClient, until, withGroup } from "../testing/runningClient.ts";
 import { countUnsent } from "./countUnsent.ts";
 import { failedSends } from "./outbox.ts";
@@ -17,7 +18,7 @@ const { pavel } = PEOPLE;
 const SEND = "POST /v1/conversations/:id/messages";
 const EDIT = "PATCH /v1/conversations/:id/messages/:message";
 
-const textIn = (app: AppRuntime) => app.resource(composerContent).snapshot.body;
+const textIn = (app: AppRuntime) => composerText(app).body;
 const composerOf = (app: AppRuntime) => app.slice(composerState).get();
 const type = (app: AppRuntime, body: string) => app.do.drafts.applyComposerSnapshot({ body, mentions: [] });
 const file = (name: string, type = "text/plain") => new File([`внутри ${name}`], name, { type });
@@ -361,7 +362,7 @@ describe("an edit", () => {
       composerFiles: { length: 2 },
       unsavedEditIds: [own.id],
     });
-    again.do.drafts.resumeCorrection(id, own.id);
+    again.do.drafts.openDraft(draftId(id, "edit", own.id));
     await again.do.sending.editMessage();
     expect([bodies().at(-1), textIn(again)]).toEqual(["Опечатка", "Черновик"]);
   });
@@ -379,7 +380,7 @@ describe("an edit", () => {
     await app.do.drafts.saveComposerDraftNow();
     const { app: again, bodies } = await restart();
     expect(composerOf(again).unsavedEditIds).toEqual([own.id]);
-    again.do.drafts.resumeCorrection(id, own.id);
+    again.do.drafts.openDraft(draftId(id, "edit", own.id));
     await again.do.sending.editMessage();
     expect([bodies().at(-1), textIn(again), composerOf(again).unsavedEditIds]).toEqual([
       "Опечатка",

@@ -1,19 +1,19 @@
-import { getFileEditMeta } from "../../core/media/fileEditMeta.ts";
 import { newClientRequestId } from "../../core/requests/clientRequestId.ts";
 import { abortableDelay } from "../../core/scheduling/abortableDelay.ts";
 import type { AppRuntime } from "../../runtime/runtime.ts";
 import { currentSession } from "../../session/sessionState.ts";
 import type { DraftContent } from "../drafts/composerDraft.ts";
-import { composerContent, composerState } from "../drafts/composerState.ts";
-import { booksOf, composerMode, findOpenMessage, writableConversationId } from "../drafts/draftBinding.ts";
+import { composerMode, composerState, writableConversationId } from "../drafts/composerState.ts";
 import { draftStore } from "../drafts/draftStore.ts";
-import { openConversation } from "../history/openConversation.ts";
+import { findOpenMessage, openConversation } from "../history/openConversation.ts";
 import { findConversation } from "../list/conversationList.ts";
 import { requestIdOf } from "../messages/messageMerge.ts";
 import { buildOptimisticMessage, fileTooLargeMessage } from "../messages/optimisticMessages.ts";
 import { deliver, sendingQueues } from "./delivery.ts";
+import { enteredDraft } from "./enteredDraft.ts";
 import { isWaiting, outbox } from "./outbox.ts";
 import { isRefusal, type Outgoing, type SendOutcome } from "./outgoing.ts";
+import { insertReplyLinks } from "./replyLinks.ts";
 import { saveEdit } from "./saveEdit.ts";
 import { pauseOfTyping, typingSignal } from "./typingSignal.ts";
 
@@ -102,12 +102,6 @@ export function createSendingHandlers(app: AppRuntime): SendingHandlers {
     return outcome;
   }
 
-  function awaitsAiResult(): boolean {
-    const awaits = composer.get().composerFiles.some((file) => getFileEditMeta(file)?.pendingAI);
-    if (awaits) app.do.status.setNotice("Сначала примените или отбросьте результат ИИ в редакторе фото.");
-    return awaits;
-  }
-
   /**
    * The draft goes only now that its message is kept. It comes back to be changed, unless the user has written since.
    * What found no way to the server waits in its bubble: back in the field it would run into the next message.
@@ -145,19 +139,16 @@ export function createSendingHandlers(app: AppRuntime): SendingHandlers {
 
     async sendComposerMessage() {
       const conversationId = writableConversationId(app);
-      const draft = conversationId ? app.do.drafts.composerDraftSnapshot() : null;
-      const books = booksOf(app, conversationId);
+      const draft = enteredDraft(app);
       if (draft?.mode === "forward") return app.do.forwarding.sendStagedForward(conversationId);
-      if (books.claimsEnter?.() || draft?.mode !== "compose" || awaitsAiResult()) return false;
+      if (draft?.mode !== "compose") return false;
       const { sticker, attachments: files, mentions, replyToMessageId } = draft;
       const isBlank = draft.body.trim() === "" && files.length === 0;
       if (isBlank && !sticker) return false;
 
-      const { quotes } = app.resource(composerContent);
-      const body = quotes ? quotes.link(draft.body, quotes.sources) : draft.body;
+      const body = insertReplyLinks(draft.body, draft.quotes ?? []);
       const unsent = app.resource(outbox);
-      const { failedRequestId, correctedRequestId = "" } =
-        app.resource(draftStore).getConversation(conversationId) ?? {};
+      const { failedRequestId, correctedRequestId = "" } = draft;
       // Unchanged, it is the same request once more.
       const clientRequestId = failedRequestId ?? newClientRequestId();
       const outgoing: Outgoing = {
@@ -168,7 +159,7 @@ export function createSendingHandlers(app: AppRuntime): SendingHandlers {
       const sent = send(conversationId, outgoing, replyToMessageId);
       const corrected = unsent.get(correctedRequestId)?.message;
       if (corrected?.delivery_status === "failed") app.do.messages.removeMessageLocally(corrected.id, conversationId);
-      return takeDraft(conversationId, sent, { ...draft, body, failedRequestId: clientRequestId });
+      return takeDraft(conversationId, sent, { ...draft, failedRequestId: clientRequestId });
     },
 
     async resendFailedMessage(messageId) {
@@ -197,9 +188,10 @@ export function createSendingHandlers(app: AppRuntime): SendingHandlers {
     },
 
     async editMessage() {
-      if (awaitsAiResult()) return false;
+      const edit = enteredDraft(app);
+      if (edit?.mode !== "edit") return false;
       clearStatus();
-      return saveEdit(app);
+      return saveEdit(app, edit);
     },
   };
 }

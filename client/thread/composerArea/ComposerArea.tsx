@@ -1,8 +1,7 @@
 import { memo, useLayoutEffect } from "react";
 import { closeVoiceNote, showRecordingBar, useIsRecording } from "../../composer/voice/voiceNotes.ts";
 import { canSendInConversation } from "../../conversations/display/conversationTexts.ts";
-import { composerState } from "../../conversations/drafts/composerState.ts";
-import { composerMode } from "../../conversations/drafts/draftBinding.ts";
+import { composerMode, composerState } from "../../conversations/drafts/composerState.ts";
 import { openConversation } from "../../conversations/history/openConversation.ts";
 import { useOpenConversation } from "../../conversations/list/listViews.ts";
 import { lineFailure } from "../../frame/layout/FailureBoundary.tsx";

@@ -2,7 +2,7 @@ import { useEffect, useLayoutEffect, useMemo, useRef, useState } from "react";
 import { editorCode, loadEditorCode } from "../../composer/editorLoading.ts";
 import { PlainComposer } from "../../composer/PlainComposer.tsx";
 import { useUserFacts } from "../../conversations/display/userFacts.ts";
-import { composerContent, composerField, composerState } from "../../conversations/drafts/composerState.ts";
+import { composerField, composerState, composerText } from "../../conversations/drafts/composerState.ts";
 import { openConversation } from "../../conversations/history/openConversation.ts";
 import { threadModes } from "../../conversations/messages/threadModeState.ts";
 import { mentionState } from "../../conversations/mentions/mentionState.ts";
@@ -48,7 +48,7 @@ export function ComposerInput({ facts, placeholder, isCaption, hasBots, onSubmit
   useEffect(() => void loadEditorCode(app), [app, syncKey]);
 
   const Field = RichComposer ?? PlainComposer;
-  const { snapshot } = app.resource(composerContent);
+  const snapshot = composerText(app);
   const showsCommands = hasBots && command && command === typedCommand(snapshot.body);
   return (
     <>
@@ -69,13 +69,15 @@ export function ComposerInput({ facts, placeholder, isCaption, hasBots, onSubmit
         mentionEnabled={facts.conversation?.type === "group"}
         {...search}
         onChange={(changed) => {
+          // The field is about to take another text: views hear of server events a moment late.
+          if (app.slice(composerState).get().composerSyncKey !== syncKey) return;
           drafts.applyComposerSnapshot(changed);
           const typed = typedCommand(changed.body);
           // React would draw the field again for a state that stays.
           if (typed !== command) setCommand(typed);
         }}
         onSubmit={onSubmit}
-        onCancelEdit={isEditing ? drafts.makeRoom : drafts.clearReplyTarget}
+        onCancelEdit={isEditing ? drafts.setDraftsAside : drafts.clearReplyTarget}
         onRequestEditLast={drafts.editLastMessage}
         onPasteFiles={(files) => attachFiles(app, files, conversationId, mode)}
         onPasteFilesError={(composerProblem) => app.slice(composerView).set({ composerProblem })}

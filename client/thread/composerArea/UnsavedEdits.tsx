@@ -1,4 +1,4 @@
-import { correctionId } from "../../conversations/drafts/composerDraft.ts";
+import { draftId } from "../../conversations/drafts/composerDraft.ts";
 import { composerState } from "../../conversations/drafts/composerState.ts";
 import { TextButton } from "../../look/controls/Button.tsx";
 import { Banner } from "../../look/status/Banner.tsx";
@@ -13,12 +13,12 @@ export function UnsavedEdits() {
   if (!messageId) return null;
 
   const resume = () => {
-    drafts.resumeCorrection(conversationId, messageId);
+    drafts.openDraft(draftId(conversationId, "edit", messageId));
     if (!editedScheduleId(messageId)) history.focusMessage(messageId);
     drafts.focusComposer();
   };
   const discard = () => {
-    void drafts.replaceDraft(correctionId(conversationId, messageId), null);
+    void drafts.replaceDraft(draftId(conversationId, "edit", messageId), null);
     drafts.focusComposer();
   };
 

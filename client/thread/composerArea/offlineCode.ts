@@ -23,7 +23,6 @@ export async function loadOfflineCode(): Promise<void> {
     import("../../conversations/discussions/discussionHandlers.ts"),
     import("../../conversations/drafts/attachmentRecords.ts"),
     import("../../conversations/drafts/draftMediaHandlers.ts"),
-    import("../../conversations/drafts/lostEdits.ts"),
     import("../../conversations/sending/uploadMessage.ts"),
   ]);
 }

@@ -4,7 +4,7 @@ import {
   downloadMessageAttachments,
   isDownloadable,
 } from "../../content/downloads/downloadMessageAttachments.ts";
-import { canEditMessage } from "../../conversations/drafts/canEditMessage.ts";
+import { canEditMessage } from "../../conversations/display/conversationTexts.ts";
 import { copyMessageLink } from "../../conversations/messages/copyMessageLink.ts";
 import { insertQuote } from "../../conversations/sending/insertQuote.ts";
 import { copyFormattedText, copyTextToClipboard } from "../../core/desktop/clipboard.ts";

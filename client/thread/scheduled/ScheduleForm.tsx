@@ -1,5 +1,5 @@
 import type { FormEvent } from "react";
-import { composerContent, composerState } from "../../conversations/drafts/composerState.ts";
+import { composerState, composerText } from "../../conversations/drafts/composerState.ts";
 import { markdownPlainText } from "../../core/messageText/plainTextRules.ts";
 import { classNames } from "../../look/classNames.ts";
 import { Button } from "../../look/controls/Button.tsx";
@@ -18,7 +18,7 @@ export function ScheduleForm() {
   const planner = app.slice(schedulePlanner);
   const { sendAt, frequency, isChanging } = useSlice(schedulePlanner, (all) => all);
   const editingId = useEditedScheduleId();
-  const text = useSlice(composerState, () => app.resource(composerContent).snapshot.body.trim());
+  const text = useSlice(composerState, () => composerText(app).body.trim());
   const isReply = useSlice(composerState, (draft) => draft.composerReplyTarget !== null);
   const blockReason = useSlice(composerState, () => scheduleBlockReason(app));
 
@@ -28,7 +28,7 @@ export function ScheduleForm() {
   }
 
   function writeAnew() {
-    app.do.drafts.makeRoom();
+    app.do.drafts.setDraftsAside();
     app.do.drafts.focusComposer();
   }
 

@@ -1,6 +1,6 @@
 import { describe, expect, test } from "vitest";
 import { CHATS, PEOPLE } from "../../../platform/messenger/sample/facts.ts";
-import { composerContent } from "../../conversations/drafts/composerState.ts";
+import { composerText } from "../../conversations/drafts/composerState.ts";
 import { startClient, startServer } from "../../conversations/testing/runningClient.ts";
 import { scheduledFeature } from "./feature.ts";
 import { schedulePlanner } from "./plannerState.ts";
@@ -28,7 +28,7 @@ async function withPlanner() {
   await visit(CHATS.launch.id);
   type("Планёрка");
   const planner = () => app.slice(schedulePlanner).get();
-  return { server, app, type, visit, planner, typed: () => app.resource(composerContent).snapshot.body };
+  return { server, app, type, visit, planner, typed: () => composerText(app).body };
 }
 
 test("a late answer takes the text from its own chat, and nothing from the one that is open by then", async () => {
@@ -128,7 +128,7 @@ describe("a scheduled message that is being changed", () => {
       change();
       await remove(scheduled.id);
       expect([typed(), planner().queue]).toEqual(["Черновик\n\nНовая планёрка, @Марина", []]);
-      expect(app.resource(composerContent).snapshot.mentions).toMatchObject([{ start: 26, end: 33 }]);
+      expect(composerText(app).mentions).toMatchObject([{ start: 26, end: 33 }]);
 
       await saveScheduledMessage(app);
       startScheduleEdit(app, planner().queue?.[0] ?? expect.unreachable());

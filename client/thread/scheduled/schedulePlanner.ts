@@ -1,9 +1,7 @@
-import { correctionId, draftId, draftOf, isUntouchedEdit } from "../../conversations/drafts/composerDraft.ts";
-import { composerContent, composerState } from "../../conversations/drafts/composerState.ts";
-import { booksOf } from "../../conversations/drafts/draftBinding.ts";
-import { draftStore } from "../../conversations/drafts/draftStore.ts";
-import { joinDrafts } from "../../conversations/drafts/joinDrafts.ts";
+import { draftId, draftOf } from "../../conversations/drafts/composerDraft.ts";
+import { composerState, composerText } from "../../conversations/drafts/composerState.ts";
 import { openConversation } from "../../conversations/history/openConversation.ts";
+import { enteredDraft } from "../../conversations/sending/enteredDraft.ts";
 import { saveCorrection } from "../../conversations/sending/saveEdit.ts";
 import {
   apiCreateScheduledMessage,
@@ -81,7 +79,8 @@ export async function loadScheduledMessages(app: AppRuntime): Promise<void> {
     const edited = editedId(app);
     if (edited && !queue.some(({ id }) => id === edited)) {
       app.do.status.setErrorText("");
-      const rest = endScheduleEdit(app) ? " Ваш текст остался в поле ввода." : "";
+      const isTextLeft = app.do.drafts.endLostEdit(editDraftId(app, edited));
+      const rest = isTextLeft ? " Ваш текст остался в поле ввода." : "";
       app.do.status.setNotice(`Запланированное сообщение уже отправлено или отменено.${rest}`);
     }
     planner.set({ queue });
@@ -94,16 +93,8 @@ export async function loadScheduledMessages(app: AppRuntime): Promise<void> {
 
 /** The chat's draft waits below the edit, and comes back with its end. */
 export function startScheduleEdit(app: AppRuntime, { id, body, mentions = [] }: ScheduledMessage): void {
-  const conversationId = openChatId(app);
-  const { drafts } = app.do;
-  const editId = scheduledEditId(id);
-  if (editedId(app) === id) return;
-  const correction = correctionId(conversationId, editId);
-  if (!app.resource(draftStore).getConversation(correction)) {
-    const fields = { mode: "edit", editingMessageId: editId, editedBody: body } as const;
-    void drafts.replaceDraft(correction, draftOf({ body, mentions }, fields));
-  }
-  drafts.resumeCorrection(conversationId, editId);
+  const fields = { mode: "edit", editingMessageId: scheduledEditId(id), editedBody: body } as const;
+  app.do.drafts.openDraft(editDraftId(app, id), draftOf({ body, mentions }, fields));
 }
 
 /** As the composer and the form have it. */
@@ -112,10 +103,11 @@ export async function saveScheduledMessage(app: AppRuntime): Promise<void> {
   const { isInDoubt } = planner.get();
   const conversationId = openChatId(app);
   const editingId = editedId(app);
-  const text = trimmed(app.resource(composerContent).snapshot);
+  const text = trimmed(composerText(app));
   const time = chosenTime(app);
   if (!text.body || !time || scheduleBlockReason(app)) return;
   const input = { ...text, ...time };
+  const written = editingId ? editDraftId(app, editingId) : conversationId;
   const isUntouched = app.do.drafts.watchComposer(conversationId);
 
   await changeQueue(app, "Не удалось сохранить запланированное сообщение", async (token, isHere) => {
@@ -128,7 +120,7 @@ export async function saveScheduledMessage(app: AppRuntime): Promise<void> {
         if (!(await hasArrived().catch(() => false))) throw error;
       });
     }
-    if (isUntouched()) void app.do.drafts.replaceDraft(draftId(conversationId, editingId ? "edit" : "compose"), null);
+    if (isUntouched()) void app.do.drafts.replaceDraft(written, null);
     if (isHere()) fillScheduleForm(app);
   });
 }
@@ -137,12 +129,12 @@ async function saveScheduleEdit(app: AppRuntime): Promise<void> {
   const conversationId = openChatId(app);
   const login = currentLogin(app);
   const id = editedId(app);
-  if (!login || !id || booksOf(app, conversationId).claimsEnter?.()) return;
+  if (!login || !id || !enteredDraft(app)) return;
   app.do.status.setErrorText("");
-  const text = trimmed(app.resource(composerContent).snapshot);
+  const text = trimmed(composerText(app));
   if (!text.body || scheduleBlockReason(app)) return;
   const chosen = chosenTime(app);
-  const isSaved = await saveCorrection(app, conversationId, scheduledEditId(id), async () => {
+  const isSaved = await saveCorrection(app, editDraftId(app, id), async () => {
     const time = chosen ?? (await readTime(login.accessToken, conversationId, id));
     await apiUpdateScheduledMessage(login.accessToken, conversationId, id, { ...text, ...time });
   });
@@ -155,22 +147,8 @@ export async function cancelScheduledMessage(app: AppRuntime, id: string): Promi
   const conversationId = openChatId(app);
   await changeQueue(app, "Не удалось отменить сообщение", async (token, isHere) => {
     await apiDeleteScheduledMessage(token, conversationId, id);
-    if (isHere() && editedId(app) === id) endScheduleEdit(app);
+    if (isHere() && editedId(app) === id) app.do.drafts.endLostEdit(editDraftId(app, id));
   });
-}
-
-/** Its message is gone. What was changed in it joins the chat's draft; tells whether there is such a text. */
-function endScheduleEdit(app: AppRuntime): boolean {
-  const { drafts } = app.do;
-  const conversationId = openChatId(app);
-  const edit = drafts.composerDraftSnapshot();
-  const isChanged = edit !== null && !isUntouchedEdit(edit);
-  if (isChanged) {
-    const held = app.resource(draftStore).getConversation(conversationId);
-    void drafts.replaceDraft(conversationId, joinDrafts(held, edit));
-  }
-  void drafts.replaceDraft(draftId(conversationId, "edit"), null);
-  return isChanged;
 }
 
 /** The form's. Nothing while that does not know the edited message. */
@@ -189,6 +167,10 @@ async function readTime(token: string, conversationId: string, id: string) {
 
 function openChatId(app: AppRuntime): string {
   return app.slice(openConversation).get().activeConversationId;
+}
+
+function editDraftId(app: AppRuntime, scheduledId: string): string {
+  return draftId(openChatId(app), "edit", scheduledEditId(scheduledId));
 }
 
 function editedId(app: AppRuntime): string {

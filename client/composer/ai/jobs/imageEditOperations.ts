@@ -13,7 +13,8 @@ export interface JobPlace {
 /** A chat, or one of its drafts. A cover is in none: a message that is sent before its post must not cost it. */
 export interface JobOwner {
   readonly conversationId: string;
-  readonly isEdit?: boolean;
+  /** Of the message that the draft edits; empty for the chat's own draft. */
+  readonly messageId?: string;
 }
 
 interface StoredPicture {
@@ -72,8 +73,8 @@ export function clearImageEditOperations(accountId: string, owner?: JobOwner) {
     const keys = (await database.getAllKeys(STORE)).filter((key) => {
       const [account, conversation, message, attachment] = JSON.parse(String(key)) as string[];
       if (account !== accountId || !owner) return account === accountId;
-      const isOfDraft = Boolean(message) === owner.isEdit && attachment !== POST_COVER_ID;
-      return conversation === owner.conversationId && (owner.isEdit === undefined || isOfDraft);
+      const isOfDraft = message === owner.messageId && attachment !== POST_COVER_ID;
+      return conversation === owner.conversationId && (owner.messageId === undefined || isOfDraft);
     });
     await Promise.all(keys.map((key) => database.delete(STORE, key)));
   });

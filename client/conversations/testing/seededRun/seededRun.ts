@@ -1,8 +1,9 @@
 import { setTimeout as sleep } from "node:timers/promises";
 import { PEOPLE } from "../../../../platform/messenger/sample/facts.ts";
 import { isConfirmedMessage } from "../../../records/message.ts";
-import { composerContent, composerState } from "../../drafts/composerState.ts";
-import { booksOf, composerMode } from "../../drafts/draftBinding.ts";
+import type { AppRuntime } from "../../../runtime/runtime.ts";
+import { draftId } from "../../drafts/composerDraft.ts";
+import { composerMode, composerState, composerText } from "../../drafts/composerState.ts";
 import { draftStore } from "../../drafts/draftStore.ts";
 import { findConversation } from "../../list/conversationList.ts";
 import { type LocalServer, startServer, until } from "../runningClient.ts";
@@ -149,7 +150,7 @@ class Run {
     const { chatId, client, page, app } = writer;
     const marks = [this.#mark(writer), this.#mark(writer), this.#mark(writer)];
     page.isOffline = true;
-    for (const mark of marks) await client.send(app.resource(composerContent).snapshot.body + mark);
+    for (const mark of marks) await client.send(composerText(app).body + mark);
     page.isOffline = false;
     void this.#resendLast(writer).then((allLeft) => allLeft && this.#rows.push({ chatId, marks }));
   }
@@ -173,7 +174,7 @@ class Run {
 
   /** Adds to a text that was refused and has come back. */
   #correct(writer: Writer) {
-    const { body } = writer.app.resource(composerContent).snapshot;
+    const { body } = composerText(writer.app);
     return writer.client.send(`${body} ${this.#mark(writer)}`);
   }
 
@@ -184,7 +185,7 @@ class Run {
     if (own.length === 0 || composerMode(app) === "forward") return;
     const message = this.#pick(own);
     app.do.drafts.startMessageEdit(message);
-    const { body } = app.resource(composerContent).snapshot;
+    const { body } = composerText(app);
     // The text that was edited may be older than the server's.
     this.#release(({ editedId, mark }) => editedId === message.id && !body.includes(mark));
     app.do.drafts.applyComposerSnapshot({ body: `${body} ${this.#mark(writer, message.id)}`, mentions: [] });
@@ -196,7 +197,7 @@ class Run {
     const [targetId = ""] = this.#chatIds.filter((chatId) => chatId !== writer.chatId);
     const fresh = this.#confirmed(writer).filter((message) => !this.#forwardedIds.has(message.id));
     const messages = fresh.slice(-2);
-    if (messages.length === 0 || booksOf(app, targetId).forwarding.sending) return;
+    if (messages.length === 0 || isForwarding(app, targetId)) return;
     for (const message of messages) {
       this.#forwardedIds.add(message.id);
       this.#written.add({ mark: forwardMark(id, message.id), writer, chatId: targetId });
@@ -245,7 +246,7 @@ class Run {
     await until(
       () =>
         !writer.messages.some(({ delivery_status }) => delivery_status === "pending") &&
-        !this.#chatIds.some((chatId) => booksOf(writer.app, chatId).forwarding.sending),
+        !this.#chatIds.some((chatId) => isForwarding(writer.app, chatId)),
     );
   }
 
@@ -275,4 +276,8 @@ class Run {
   #pick<Item>(items: readonly Item[]): Item {
     return items[Math.floor(this.#random() * items.length)] as Item;
   }
+}
+
+function isForwarding(app: AppRuntime, chatId: string): boolean {
+  return app.resource(draftStore).getConversation(draftId(chatId, "forward"))?.place === "sending";
 }

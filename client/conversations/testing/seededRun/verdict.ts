@@ -58,7 +58,7 @@ export function faultsOf(server: LocalServer, writer: Writer, written: Iterable<
   const failed = writer.messages.filter(({ delivery_status }) => delivery_status === "failed");
   const drafts = app
     .resource(draftStore)
-    .draftsUnder(chatId)
+    .draftsOf(chatId)
     .map(({ body, attachments, sticker, forward }) => [
       [body, sticker, attachments.map(({ name }) => name)],
       forward?.queue.map(({ message }) => forwardMark(writer.id, message.id)),

@@ -1,4 +1,4 @@
-import { composerContent } from "../../../conversations/drafts/composerState.ts";
+import { composerText } from "../../../conversations/drafts/composerState.ts";
 import { IconButton } from "../../../look/controls/IconButton.tsx";
 import { AiTextGlyph } from "../../../look/icons/glyphs.ts";
 import { useApp, useSlice } from "../../../runtime/context.ts";
@@ -21,9 +21,7 @@ export function AiButton({ facts }: { facts: ComposerFacts }) {
       title={blockReason || label}
       aria-expanded={isOpen}
       disabled={blockReason !== ""}
-      onClick={() =>
-        app.slice(composerView).set({ ai: { conversationId, source: app.resource(composerContent).snapshot.body } })
-      }
+      onClick={() => app.slice(composerView).set({ ai: { conversationId, source: composerText(app).body } })}
     />
   );
 }

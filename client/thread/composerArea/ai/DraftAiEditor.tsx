@@ -3,8 +3,8 @@ import { type AiResult, ComposerAiEditor } from "../../../composer/ai/writing/Co
 import { forgetPost, writingFor } from "../../../composer/ai/writing/keptWriting.ts";
 import { conversationAvatarSrc } from "../../../conversations/display/conversationAvatars.ts";
 import { useUserFacts } from "../../../conversations/display/userFacts.ts";
-import { composerContent, composerField } from "../../../conversations/drafts/composerState.ts";
-import { writableConversationId } from "../../../conversations/drafts/draftBinding.ts";
+import { composerField, composerText, writableConversationId } from "../../../conversations/drafts/composerState.ts";
+import { draftStore } from "../../../conversations/drafts/draftStore.ts";
 import { useApp } from "../../../runtime/context.ts";
 import type { ComposerFacts } from "../composerFacts.ts";
 import { composerView } from "../composerView.ts";
@@ -24,7 +24,7 @@ export function DraftAiEditor({ facts, source, onClose }: DraftAiEditorProps) {
   const [writing] = useState(() => writingFor(app, facts.conversationId, source));
   const viewer = useUserFacts();
   const title = useChatTitle();
-  const composerText = useComposerText();
+  const typed = useComposerText(facts.conversationId);
   const { obstacle, canCreatePost } = useAiAccess(facts);
   const { conversation, conversationId } = facts;
   const view = app.slice(composerView);
@@ -34,7 +34,7 @@ export function DraftAiEditor({ facts, source, onClose }: DraftAiEditorProps) {
     if (obstacle || !field || writableConversationId(app) !== conversationId) {
       throw new Error("Чат или права на отправку изменились. Откройте редактор заново.");
     }
-    if (app.resource(composerContent).snapshot.body !== baseComposerText) {
+    if (composerText(app).body !== baseComposerText) {
       throw new Error("Черновик сообщения изменился. Обновите текст в ИИ-редакторе.");
     }
     if (mode === "text") return field.replaceContent({ body: text, mentions: [] });
@@ -57,7 +57,7 @@ export function DraftAiEditor({ facts, source, onClose }: DraftAiEditorProps) {
         avatarSrc: conversation && conversationAvatarSrc(conversation, viewer),
         type: conversation?.type === "group" ? "group" : "channel",
       }}
-      composerText={composerText}
+      composerText={typed}
       canCreatePost={canCreatePost}
       applyDisabled={obstacle !== ""}
       onApply={apply}
@@ -66,14 +66,12 @@ export function DraftAiEditor({ facts, source, onClose }: DraftAiEditorProps) {
   );
 }
 
-function useComposerText(): string {
-  const content = useApp().resource(composerContent);
+/** Follows the typing when it pauses. */
+function useComposerText(conversationId: string): string {
+  const app = useApp();
   const subscribe = useCallback(
-    (watcher: () => void) => {
-      content.watchers.add(watcher);
-      return () => void content.watchers.delete(watcher);
-    },
-    [content],
+    (listener: () => void) => app.resource(draftStore).subscribeConversation(conversationId, listener),
+    [app, conversationId],
   );
-  return useSyncExternalStore(subscribe, () => content.snapshot.body);
+  return useSyncExternalStore(subscribe, () => composerText(app).body);
 }

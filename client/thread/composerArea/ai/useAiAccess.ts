@@ -1,4 +1,4 @@
-import { canPublishInConversation } from "../../../conversations/drafts/canPublishInConversation.ts";
+import { canPublishInConversation } from "../../../conversations/display/conversationTexts.ts";
 import { composerState } from "../../../conversations/drafts/composerState.ts";
 import { statusLine } from "../../../frame/status/statusLine.ts";
 import { useSlice } from "../../../runtime/context.ts";

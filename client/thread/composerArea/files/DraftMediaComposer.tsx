@@ -1,7 +1,7 @@
 import { useEffectEvent, useLayoutEffect, useRef } from "react";
 import { aiContextOf } from "../../../composer/ai/aiContext.ts";
 import { MediaComposerDialog } from "../../../composer/media/MediaComposerDialog.tsx";
-import { composerContent, composerField, composerState } from "../../../conversations/drafts/composerState.ts";
+import { composerField, composerState, composerText } from "../../../conversations/drafts/composerState.ts";
 import { buildReplyPreview } from "../../../conversations/messages/optimisticMessages.ts";
 import type { ComposerSnapshot } from "../../../core/messageText/composerSnapshot.ts";
 import { isTouchedPhone } from "../../../frame/layout/layoutState.ts";
@@ -39,7 +39,7 @@ export function DraftMediaComposer({ facts, files, onSend, onClose }: DraftMedia
 
   /** Photos take their time. What one has typed on or added meanwhile is the next message. */
   function send(prepared: File[]) {
-    const { snapshot } = app.resource(composerContent);
+    const snapshot = composerText(app);
     const caption = meant.current ?? snapshot;
     const next = typedBehind(caption, snapshot);
     const nextFiles = files.slice(prepared.length);
@@ -74,7 +74,7 @@ export function DraftMediaComposer({ facts, files, onSend, onClose }: DraftMedia
         onAdd: () => openAttachmentPicker(app, "image", conversationId),
         onDiscard: () => setComposerFiles([]),
         onPreparing() {
-          meant.current = app.resource(composerContent).snapshot;
+          meant.current = composerText(app);
           if (!isTouched) app.resource(composerField).current?.focus("end");
         },
       }}
