@@ -1,5 +1,6 @@
 import type { Page } from "playwright";
 import { expect } from "vitest";
+import type { Conference } from "../../client/records/conference.ts";
 import { CHATS, PEOPLE } from "../../platform/messenger/sample/facts.ts";
 import { test } from "../harness/fixtures.ts";
 import { button } from "../harness/screen.ts";
@@ -31,6 +32,22 @@ test("what is to come and what was: found, read and followed into its chat", asy
 
   await button(page, "Создать конференцию").click();
   await page.getByRole("form", { name: "Создать конференцию" }).waitFor();
+});
+
+test("a meeting whose time has come leads in from its page and, at once, from the top of the list", async ({
+  openPerson,
+  server,
+}) => {
+  const { page } = await openPerson(PEOPLE.pavel);
+  await page.getByRole("tab", { name: "Звонки", exact: true }).click();
+  await button(page, "Планёрка запуска").click();
+  await page.getByRole("region", { name: "Информация о встрече" }).waitFor();
+  const { conferences } = await server.request<{ conferences: Conference[] }>(PEOPLE.pavel.id, "GET /v1/conferences");
+  const start = conferences.find(({ title }) => title === "Планёрка запуска")?.planned_start_at ?? "";
+  await page.clock.setFixedTime(start);
+  await button(page, /^Ожидает начала Планёрка запуска/).waitFor({ timeout: 8000 });
+  await button(page, "Открыть конференцию").click();
+  await button(page, "Присоединиться").waitFor();
 });
 
 test("a page that did not load can be asked for again", async ({ openPerson, server }) => {

@@ -60,6 +60,13 @@ test("in a meeting one lets a guest in, stops a call, writes to all and declines
   await page.locator(".sidebarPlace", { hasText: "Северный банк" }).waitFor();
   expect(await page.locator(".detailsPage").count()).toBe(0);
 
+  // On the whole screen, too, the panel stands beside the call and not on its buttons.
+  await side.getByRole("button", { name: "Скрыть правую панель" }).click();
+  await pressInCall(page, "Расширить звонок на область списка чатов");
+  await pressInCall(page, "Показ экрана");
+  await page.locator(".shareFrame").dblclick();
+  await pressInCall(page, /^Участники/);
+  await side.waitFor();
   await pressInCall(page, "Выйти");
   await page.getByRole("dialog").getByRole("button", { name: "Выйти", exact: true }).click();
   await page.getByRole("heading", { name: marina.name }).waitFor();

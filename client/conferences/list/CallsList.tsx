@@ -19,7 +19,6 @@ const TABS: readonly [CallsTab, label: string][] = [
   ["upcoming", "Предстоящие"],
   ["history", "История"],
 ];
-const LIVE_CHECK_MS = 15_000;
 
 type CallsTab = "upcoming" | "history";
 
@@ -76,7 +75,8 @@ export function CallsList() {
 /** Those that one can enter now, apart from the one that is on screen already. */
 function LiveMeetings() {
   const app = useApp();
-  const now = useClock(LIVE_CHECK_MS);
+  // The pace of the list below, so that a meeting whose time has come moves up at once.
+  const now = useClock(1000);
   const list = useSlice(conferences, (state) => state.list);
   const joinedId = useSlice(conferences, (state) => state.activeConferenceId);
   const shownId = useSlice(navigation, ({ detailsPanel }) =>

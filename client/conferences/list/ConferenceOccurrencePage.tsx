@@ -62,6 +62,7 @@ function ConferenceOccurrenceDetails({ occurrence, conference }: OccurrenceProps
   const chatId = conference?.chat_conversation_id;
   const canOpenChat = conference !== undefined && hasConferenceChat(conference);
   const isAhead = status === "scheduled";
+  const isDue = useClock(1000) >= Date.parse(planned_start_at);
   const reason = REASONS[occurrence.reason ?? ""] ?? (status === "not_started" ? NOT_STARTED_TEXT : "");
   const end = clockTimeOf(planned_end_at);
   return (
@@ -92,13 +93,13 @@ function ConferenceOccurrenceDetails({ occurrence, conference }: OccurrenceProps
           !HELD.includes(status) && <p>Длительность и посещения не зафиксированы: звонок не начинался.</p>
         )}
       </section>
-      {conference && (
-        <PlanningControls conference={conference} manages={Boolean(conference.planning?.can_manage_series)} />
-      )}
-      {series_id && !isAhead && (
+      {series_id && (!isAhead || isDue) && (
         <div>
           <Button onClick={() => void app.do.conferences.openConferenceById(conference_id)}>Открыть конференцию</Button>
         </div>
+      )}
+      {conference && (
+        <PlanningControls conference={conference} manages={Boolean(conference.planning?.can_manage_series)} />
       )}
     </MeetingPage>
   );

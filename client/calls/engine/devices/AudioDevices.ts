@@ -6,6 +6,7 @@ import { Reaction } from "../room/Reaction.ts";
 import { errorMessageOf } from "../room/roomErrors.ts";
 import type { RoomRun } from "../room/RoomRun.ts";
 import { isRoomConnected } from "../room/roomState.ts";
+import { chosenDevices } from "./chosenDevices.ts";
 import { DeviceInventory } from "./DeviceInventory.ts";
 import { type AudioDeviceEntry, DEFAULT_DEVICE_ID } from "./deviceListRules.ts";
 
@@ -20,7 +21,6 @@ export class AudioDevices implements EnginePart {
   readonly #unplugging = new Reaction();
   readonly #canChooseOutput = isAudioOutputSelectionSupported();
   #noticeTimer: ReturnType<typeof setTimeout> | undefined;
-  #outputId = DEFAULT_DEVICE_ID;
   /** Switches run one after another, so the last one decides both the room's device and ours. */
   #switching = Promise.resolve();
 
@@ -37,7 +37,7 @@ export class AudioDevices implements EnginePart {
       deviceInventoryStatus: this.#inventory.status,
       refreshDevices: this.#inventory.refresh,
       audioOutputSupported: this.#canChooseOutput,
-      selectedAudioOutputDeviceId: this.#outputId,
+      selectedAudioOutputDeviceId: chosenDevices.output,
       setAudioOutputDevice: this.#selectAudioOutputDevice,
     };
   }
@@ -56,7 +56,7 @@ export class AudioDevices implements EnginePart {
   }
 
   roomConnected({ room }: RoomRun): void {
-    if (this.#outputId !== DEFAULT_DEVICE_ID) this.#switchOutput(room, this.#outputId);
+    if (chosenDevices.output !== DEFAULT_DEVICE_ID) this.#switchOutput(room, chosenDevices.output);
   }
 
   readonly #selectAudioOutputDevice = (deviceId: string): void => {
@@ -68,11 +68,11 @@ export class AudioDevices implements EnginePart {
 
   #replaceUnplugged(room: Room): void {
     const { microphones, outputs } = this.#inventory;
-    if (isUnplugged(this.#outputId, outputs)) {
+    if (isUnplugged(chosenDevices.output, outputs)) {
       this.#switchOutput(room, DEFAULT_DEVICE_ID);
       this.#showNotice("Устройство вывода отключилось, переключили звук на доступное устройство по умолчанию.");
     }
-    if (isUnplugged(this.#microphone.deviceId, microphones)) {
+    if (isUnplugged(chosenDevices.microphone, microphones)) {
       this.#microphone.selectMicrophoneDevice(DEFAULT_DEVICE_ID);
       this.#showNotice("Микрофон отключился, переключили на доступное устройство по умолчанию.");
     }
@@ -90,7 +90,7 @@ export class AudioDevices implements EnginePart {
     this.#switching = this.#switching.then(async () => {
       try {
         await room.switchActiveDevice("audiooutput", deviceId, deviceId !== DEFAULT_DEVICE_ID);
-        this.#outputId = deviceId;
+        chosenDevices.output = deviceId;
         this.#host.changed();
       } catch (error) {
         const message = errorMessageOf(error, "Не удалось переключить устройство вывода");

@@ -68,6 +68,28 @@ test("a headset is chosen once connected, survives a new room, and gives way to 
   expect(call.handle.mediaError).toBe("");
 });
 
+test("the headset of one call serves in the next, unless it has gone meanwhile", async () => {
+  const call = await scriptedCall();
+  const inUse = () => [...call.devices.live().map(({ deviceId }) => deviceId), call.room.outputDeviceId];
+  await call.connect();
+  call.handle.setMicrophoneDevice("headset");
+  call.handle.setAudioOutputDevice("headset");
+  await call.pass();
+
+  await call.unmount();
+  await call.update({ call: { id: "call-2" } });
+  await call.mount();
+  await call.connect();
+  expect([call.rooms.length, ...inUse()]).toEqual([2, "headset", "headset"]);
+
+  await call.unmount();
+  call.devices.unplug("headset");
+  await call.update({ call: { id: "call-3" } });
+  await call.mount();
+  await call.connect();
+  expect([call.rooms.length, ...inUse()]).toEqual([3, "default", "default"]);
+});
+
 test("of two overlapping switches of the speaker the later one stands, and a failed one changes nothing", async () => {
   const call = await scriptedCall();
   await call.connect();

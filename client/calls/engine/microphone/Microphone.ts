@@ -1,5 +1,5 @@
 import { EngineEvent, type Room, RoomEvent, Track } from "livekit-client";
-import { DEFAULT_DEVICE_ID } from "../devices/deviceListRules.ts";
+import { chosenDevices } from "../devices/chosenDevices.ts";
 import { recordPublishFailure } from "../diagnostics/diagnosticsRooms.ts";
 import { logCallStep } from "../room/callLog.ts";
 import type { MicrophoneFields, ResumeMediaRequest } from "../room/CallRoomHandle.ts";
@@ -24,8 +24,6 @@ const REPAIR_ATTEMPTS = 3;
 
 /** Holds what the user wants apart from what the room carries, and brings the second in line with the first. */
 export class Microphone implements EnginePart {
-  deviceId = DEFAULT_DEVICE_ID;
-
   readonly #host: EngineHost;
   readonly #wish = new Reaction();
   readonly #microphoneWatchdog = new Reaction();
@@ -55,7 +53,7 @@ export class Microphone implements EnginePart {
       selfMicrophoneMuted: !isLive,
       pendingMicrophoneMuted: roomState === "failed" ? null : pending,
       setMicrophoneMuted: this.setMuted,
-      selectedMicrophoneDeviceId: this.deviceId,
+      selectedMicrophoneDeviceId: chosenDevices.microphone,
       setMicrophoneDevice: this.selectMicrophoneDevice,
     };
   }
@@ -80,7 +78,7 @@ export class Microphone implements EnginePart {
     supersedeMicrophoneOperation(room);
     stopMicrophoneTracks(room);
     this.#host.report({ microphoneMuted: true });
-    this.deviceId = deviceId;
+    chosenDevices.microphone = deviceId;
     this.#request(this.#wantsMuted);
   };
 
@@ -170,7 +168,7 @@ export class Microphone implements EnginePart {
     const request = this.#requests;
     if (!this.#wantsMuted) this.#host.clearError("microphone");
     try {
-      await applyMicrophoneState(room, !this.#wantsMuted, this.deviceId, signal);
+      await applyMicrophoneState(room, !this.#wantsMuted, chosenDevices.microphone, signal);
       if (request !== this.#requests || signal.aborted) return;
       this.#pending = null;
       this.#repairs = 0;
@@ -203,7 +201,7 @@ export class Microphone implements EnginePart {
       microphoneEnabled: room.localParticipant.isMicrophoneEnabled,
     });
     try {
-      await applyMicrophoneState(room, true, this.deviceId, signal);
+      await applyMicrophoneState(room, true, chosenDevices.microphone, signal);
       if (request !== this.#requests || signal.aborted) return;
       this.#repairs = 0;
       this.#reportLive(room);

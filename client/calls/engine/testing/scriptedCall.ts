@@ -2,6 +2,8 @@ import { onTestFinished, vi } from "vitest";
 import type { DesktopBridge } from "../../../../shared/desktop/bridge.ts";
 import type { Call, CallEndpoint } from "../../../records/call.ts";
 import { CallRoomEngine } from "../CallRoomEngine.ts";
+import { chosenDevices } from "../devices/chosenDevices.ts";
+import { DEFAULT_DEVICE_ID } from "../devices/deviceListRules.ts";
 import type { CallRoomInput, ParticipantUpdate } from "../room/CallRoomHandle.ts";
 import { releaseAllCallRooms } from "../room/callRoomRegistry.ts";
 import { mediaClient } from "../room/mediaClient.ts";
@@ -113,6 +115,7 @@ function installPage(mediaDevices: FakeDevices, desktop?: boolean | Partial<Desk
   if (desktop) vi.stubGlobal("velmoDesktop", desktop === true ? {} : desktop);
   onTestFinished(async () => {
     releaseAllCallRooms();
+    Object.assign(chosenDevices, { microphone: DEFAULT_DEVICE_ID, output: DEFAULT_DEVICE_ID });
     await vi.advanceTimersByTimeAsync(0);
     vi.useRealTimers();
     vi.restoreAllMocks();

@@ -43,7 +43,7 @@ export const CallPanelView = memo(function CallPanelView({ room, onCameraDemand,
         ))}
         <DrawingHolder />
         <RemoteControlHolder />
-        {isBesideHere && fullscreen.target && <div className="callSideOverlay">{props.side}</div>}
+        {isBesideHere && fullscreen.target && props.side}
       </section>
       {isBesideHere && !fullscreen.target && props.side}
       <PictureInPictureView />
