@@ -48,7 +48,7 @@ export async function measureBridge(clientDir: string): Promise<Record<string, F
     return takeTurns({ value: through(bridge), floor: through(floorOrigin) }, rounds);
   };
   const small = await compare(timeSmallRequests, proxyOrigin, "/v1/small", { warmUp: 25, counted: 50 });
-  const download = await compare(timeDownload, serverOrigin, "/v1/file", { warmUp: 1, counted: 11 }, FILE_MEGABYTES);
+  const download = await compare(timeDownload, serverOrigin, "/v1/file", { warmUp: 3, counted: 31 }, FILE_MEGABYTES);
 
   const peakMegabytes = async () => (await host.controls.peakMemory()) / 1e6;
   const floor = await peakMegabytes();

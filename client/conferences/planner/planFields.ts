@@ -1,4 +1,5 @@
-import { formatLocalDateTime, localStartCandidates, localTimeZone } from "../schedule/meetingTimeRules.ts";
+import { localTimeZone } from "../../session/availability/zonedTimeRules.ts";
+import { formatLocalDateTime, localStartCandidates } from "../schedule/meetingTimeRules.ts";
 import type { ConferenceJoinPolicy } from "../../records/conference.ts";
 import type { ConferenceRecurrence } from "../../records/conferencePlan.ts";
 import type { FoundUser } from "../../records/search.ts";

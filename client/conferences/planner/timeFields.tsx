@@ -1,4 +1,4 @@
-import { localTimeZone } from "../schedule/meetingTimeRules.ts";
+import { localTimeZone } from "../../session/availability/zonedTimeRules.ts";
 import { weekdayOf } from "../schedule/recurrenceRules.ts";
 import { Field, TextField } from "../../look/controls/Field.tsx";
 import type { Planner } from "./usePlanner.ts";

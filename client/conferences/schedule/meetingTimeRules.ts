@@ -1,14 +1,10 @@
 import type { Conference } from "../../records/conference.ts";
-import { browserTimeZone, knownTimeZone, wallClock } from "../../session/availability/zonedTimeRules.ts";
+import { knownTimeZone, wallClock } from "../../session/availability/zonedTimeRules.ts";
 
 const HOUR_MS = 3_600_000;
 const LOCAL_DATE_TIME = /^\d{4}-\d{2}-\d{2}T\d{2}:\d{2}$/;
 /** Far enough to both sides of any change of the clocks to meet the offsets before and after it. */
 const PROBES_MS = [-36, -12, 0, 12, 36].map((hours) => hours * HOUR_MS);
-
-export function localTimeZone(): string {
-  return browserTimeZone() || "UTC";
-}
 
 export function isValidTimeZone(zone: string): boolean {
   return knownTimeZone(zone.trim()) !== undefined;

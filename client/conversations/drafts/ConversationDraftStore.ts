@@ -191,7 +191,7 @@ function placeAfterRestart({ mode, place }: DraftContent): DraftContent["place"]
   return mode === "edit" ? "aside" : undefined;
 }
 
-/** A text that has taken the place of the whole old one corrects nothing. */
+/** The refused send that this text corrects. One that was typed in the place of the whole old text corrects none. */
 function correctedSend(held: ComposerDraft | null, next: DraftContent | null): string | undefined {
   const isRelated = held?.body[0] === next?.body[0] || held?.body.at(-1) === next?.body.at(-1);
   return isRelated && !next?.failedRequestId ? (held?.failedRequestId ?? held?.correctedRequestId) : undefined;

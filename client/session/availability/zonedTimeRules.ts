@@ -20,6 +20,10 @@ export function browserTimeZone(): string {
   return knownTimeZone(new Intl.DateTimeFormat().resolvedOptions().timeZone?.trim()) ?? "";
 }
 
+export function localTimeZone(): string {
+  return browserTimeZone() || "UTC";
+}
+
 /** Another person's device may name a zone that this one has never heard of. */
 export function knownTimeZone(zone: string | undefined): string | undefined {
   try {

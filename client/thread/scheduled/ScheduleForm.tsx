@@ -9,7 +9,8 @@ import type { ScheduleFrequency } from "../../records/scheduledMessage.ts";
 import { useApp, useSlice } from "../../runtime/context.ts";
 import { schedulePlanner } from "./plannerState.ts";
 import { useEditedScheduleId } from "./useEditedScheduleId.ts";
-import { localTimeZone, saveScheduledMessage, scheduleBlockReason } from "./schedulePlanner.ts";
+import { localTimeZone } from "../../session/availability/zonedTimeRules.ts";
+import { saveScheduledMessage, scheduleBlockReason } from "./schedulePlanner.ts";
 import { FREQUENCY_LABELS, scheduleTimeLabel } from "./scheduleTexts.ts";
 
 /** The text is the composer's: here it is only shown. */

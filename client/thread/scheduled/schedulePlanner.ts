@@ -15,6 +15,7 @@ import { describeFailure } from "../../core/requests/networkErrors.ts";
 import { UnsendableError } from "../../core/requests/ApiRequestError.ts";
 import type { ScheduledMessage } from "../../records/scheduledMessage.ts";
 import type { AppRuntime } from "../../runtime/runtime.ts";
+import { localTimeZone } from "../../session/availability/zonedTimeRules.ts";
 import { currentLogin } from "../../session/login.ts";
 import { schedulePlanner } from "./plannerState.ts";
 import { editedScheduleId, scheduledEditId } from "./scheduledEdit.ts";
@@ -35,10 +36,6 @@ declare module "../../runtime/runtime.ts" {
 
 export function createSchedulingHandlers(app: AppRuntime): SchedulingHandlers {
   return { saveScheduleEdit: () => saveScheduleEdit(app) };
-}
-
-export function localTimeZone(): string {
-  return Intl.DateTimeFormat().resolvedOptions().timeZone || "UTC";
 }
 
 export function scheduleBlockReason(app: AppRuntime): string {
