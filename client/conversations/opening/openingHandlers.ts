@@ -1,5 +1,6 @@
 import { apiEnsureSavedMessages, apiOpenDirectChat } from "../../core/endpoints/conversations.ts";
-import { parseAppMessageLink } from "../../core/links/linkReaders.ts";
+import { conferenceJoinUrl } from "../../core/links/appLinks.ts";
+import { parseAppMessageLink, readConferenceTokenFromUrl } from "../../core/links/linkReaders.ts";
 import type { MessageLinkTarget } from "../../core/links/messageLinksRules.ts";
 import { describeFailure } from "../../core/requests/networkErrors.ts";
 import type { ConversationDiscussion, ConversationSummary } from "../../records/conversation.ts";
@@ -19,7 +20,7 @@ import {
 } from "../list/conversationList.ts";
 import { entriesShowing } from "../list/listIndexRules.ts";
 import { currentLogin } from "../../session/login.ts";
-import { returnContext } from "./returnContext.ts";
+import { contextBackLabel, returnContext, setWayBack } from "./returnContext.ts";
 
 export interface OpenOptions {
   /** The navigation that this opening is a step of; without it a new one begins. */
@@ -53,7 +54,7 @@ export interface OpeningHandlers {
   openSavedMessages(): Promise<void>;
   /** Opens the direct chat with a user, which the server creates when there is none. */
   openDirectChat(userId: string, options?: OpenOptions): Promise<boolean>;
-  /** False for a text that is no link to a message. */
+  /** False for a text that links to neither a message nor a meeting. */
   openMessageLink(link: string | MessageLinkTarget): boolean;
   /**
    * For a chat that the user no longer has. It may come back, so what was written there stays, unless the user gave the
@@ -169,13 +170,7 @@ export function createOpeningHandlers(app: AppRuntime): OpeningHandlers {
       }
       if (leadsToServiceLine(entryId, options.messageNavigationIntent)) return true;
       opening.selectConversation(entryId, options);
-      app
-        .slice(returnContext)
-        .set(({ dmReturnContext: chat, contactReturnContext: contact, spaceReturnContext: space }) => ({
-          spaceReturnContext: space?.conversationId === openId() ? space : null,
-          dmReturnContext: chat?.dmConversationId === openId() ? chat : null,
-          contactReturnContext: contact?.conversationId === openId() ? contact : null,
-        }));
+      if (!contextBackLabel(app.slice(returnContext).get(), openId())) setWayBack(app);
       app.do.reading.clearManualUnread(openId());
       app.do.status.setErrorText("");
       app.do.status.setNotice("");
@@ -223,6 +218,7 @@ export function createOpeningHandlers(app: AppRuntime): OpeningHandlers {
     },
 
     openMessageLink(link) {
+      if (typeof link === "string" && takeMeetingLink(app, link)) return true;
       const target = typeof link === "string" ? parseAppMessageLink(link) : link;
       if (!target) return false;
       app.do.navigation.beginMessageNavigation(target.conversationId, target.messageId, target);
@@ -247,4 +243,12 @@ export function createOpeningHandlers(app: AppRuntime): OpeningHandlers {
     },
   };
   return opening;
+}
+
+/** An invitation to a meeting of this server. Left to the browser, it would open a second messenger. */
+function takeMeetingLink(app: AppRuntime, link: string): boolean {
+  const token = readConferenceTokenFromUrl(link);
+  if (!token || link !== conferenceJoinUrl(token)) return false;
+  void app.do.conferenceLink.takeConferenceLink(token);
+  return true;
 }

@@ -1,12 +1,14 @@
 import { expect, onTestFinished, test, vi } from "vitest";
-import { CHATS, PEOPLE } from "../../../../platform/messenger/sample/facts.ts";
+import { CHATS, PEOPLE, SAMPLE_CONFERENCE_LINK } from "../../../../platform/messenger/sample/facts.ts";
 import { spaceList } from "../../../conversations/list/conversationList.ts";
 import { startClient, startServer, until } from "../../../conversations/testing/runningClient.ts";
 import { apiStartChatConference } from "../../../core/endpoints/conferences.ts";
+import { conferenceJoinUrl } from "../../../core/links/appLinks.ts";
 import type { Conference } from "../../../records/conference.ts";
 import type { RosterSnapshot } from "../../../records/conferenceSession.ts";
 import { createAppRuntime } from "../../../runtime/runtime.ts";
 import { currentLogin, isConnected } from "../../../session/login.ts";
+import { conferenceLinkFeature } from "../../../session/guestConference/feature.ts";
 import { getDeviceId } from "../../../session/record/deviceId.ts";
 import { callKeyOf, openCallRooms } from "../../engine/room/callRoomRegistry.ts";
 import { calls, callSigns } from "../callState.ts";
@@ -48,6 +50,14 @@ test("an invitation rings, is answered once and muted, and leads into the room u
 
   await act(server, marina, `POST /v1/conferences/${id}/end`);
   await until(() => !active());
+});
+
+test("a meeting's link in a message leads to its page, unless it is another server's", async () => {
+  const { app, page } = await withConferences();
+  app.add(conferenceLinkFeature);
+  expect(app.do.opening.openMessageLink("https://other.example/conference/x")).toBe(false);
+  expect(app.do.opening.openMessageLink(conferenceJoinUrl(SAMPLE_CONFERENCE_LINK))).toBe(true);
+  await until(() => page()?.type === "conference");
 });
 
 test("a group's button starts its conference once; leaving is off the air at once, and no late answer undoes it", async () => {
