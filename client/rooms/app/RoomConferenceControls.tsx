@@ -238,7 +238,8 @@ function SourceSwitch({
     <button
       type="button"
       className="roomSwitch"
-      aria-pressed={isOn}
+      // The label tells what a press does. "Выключить микрофон, нажата" would sound like a closed microphone.
+      data-on={isOn}
       onClick={onClick}
       {...useUnavailable(disabled, {})}
     >

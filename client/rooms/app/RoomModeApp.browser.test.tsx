@@ -47,7 +47,7 @@ test("a pause is confirmed only when nothing is captured any more", async () => 
   await expect.element(page.getByText("Связь прервалась · камера и микрофон выключены")).toBeVisible();
   // What nobody hears is not shown as on, and can still be turned off.
   const microphone = button("Выключить микрофон");
-  await expect.element(microphone).toHaveAttribute("aria-pressed", "false");
+  await expect.element(microphone).toHaveAttribute("data-on", "false");
   await expect.element(microphone).toBeEnabled();
   await expect.element(button("Повторить подключение камеры")).toBeDisabled();
   tell({ accepted: false, participant: participantOf({ state: "stopped" }) });

@@ -77,7 +77,7 @@ export function RecordingControl({ conference }: MeetingProps) {
       icon={isOn ? StopGlyph : RecordGlyph}
       label="Запись"
       title={label}
-      active={isOn}
+      data-on={isOn}
       disabled={isProcessing || recordingBusy}
       onClick={onToggleRecording}
     />
