@@ -1,7 +1,6 @@
 import { openConversation } from "../conversations/history/openConversation.ts";
 import { threadCache } from "../conversations/history/threadCache.ts";
 import { conversationList } from "../conversations/list/conversationList.ts";
-import { START_MS } from "../core/scheduling/startTime.ts";
 import type { AppRuntime, Effect, Feature } from "../runtime/runtime.ts";
 import { forgetRecentEmojis } from "../content/emoji/emojiPicks.ts";
 import { messageMarkdownCache } from "../content/markdown/messageMarkdown.ts";
@@ -10,9 +9,19 @@ import { renderMessageText } from "./timeline/Timeline.ts";
 
 const LIKELY_NEXT_CHATS = 8;
 
-/** A load that failed is asked for again with the next chat. */
-const loadOfflineCode = () =>
-  import("./composerArea/offlineCode.ts").then((code) => code.loadOfflineCode()).catch(() => {});
+/** By then a start has all that it needs, and the network is free for what can wait. */
+const START_MS = 10_000;
+
+const fetchOfflineCode: Effect = {
+  id: "fetchOfflineCode",
+  inputs: (app) => [app.slice(conversationList).get().listLoaded],
+  run(app) {
+    if (!app.slice(conversationList).get().listLoaded) return;
+    const load = () => import("./composerArea/offlineCode.ts").then((code) => code.loadOfflineCode()).catch(() => {});
+    const timer = setTimeout(load, START_MS);
+    return () => clearTimeout(timer);
+  },
+};
 
 /** The chats at the top of the list are the likeliest to be opened next: their last screenful is parsed when idle. */
 const parseLikelyNextChats: Effect = {
@@ -25,7 +34,7 @@ const parseLikelyNextChats: Effect = {
     if (!app.slice(conversationList).get().listLoaded || !globalThis.requestIdleCallback) return;
     const steps = parsingSteps(app);
     const work = (deadline: IdleDeadline) => {
-      while (deadline.timeRemaining() > 0) if (steps.next().done) return void setTimeout(loadOfflineCode, START_MS);
+      while (deadline.timeRemaining() > 0) if (steps.next().done) return;
       request = requestIdleCallback(work);
     };
     let request = requestIdleCallback(work);
@@ -41,7 +50,7 @@ const closeViewerWithChat: Effect = {
 };
 
 export const threadFeature: Feature = {
-  effects: [closeViewerWithChat, parseLikelyNextChats],
+  effects: [closeViewerWithChat, fetchOfflineCode, parseLikelyNextChats],
   forgetUser: forgetRecentEmojis,
 };
 

@@ -298,6 +298,8 @@ test("the first file of a start can be attached without a network", async ({ ser
   await page.locator(".composer").getByText("Смета.txt").waitFor();
   await page.keyboard.press("Enter");
   await resendButton(page).waitFor();
+  // Like a text, it only waits.
+  expect(await page.getByText("Не удалось отправить сообщение").count()).toBe(0);
   await context.setOffline(false);
   await resendButton(page).click();
   await lastMessage(server).toMatchObject({ attachments: [{ name: "Смета.txt" }] });

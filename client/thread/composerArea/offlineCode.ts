@@ -24,5 +24,6 @@ export async function loadOfflineCode(): Promise<void> {
     import("../../conversations/drafts/attachmentRecords.ts"),
     import("../../conversations/drafts/draftMediaHandlers.ts"),
     import("../../conversations/sending/uploadMessage.ts"),
+    import("../../core/media/uploadFiles.ts"),
   ]);
 }
