@@ -1,5 +1,6 @@
-import { useState } from "react";
+import { useEffect, useState } from "react";
 import { conferences } from "../../calls/state/conferenceState.ts";
+import { refreshConferenceSnapshot } from "../../calls/state/conferences/conferenceIntake.ts";
 import { conferenceView } from "../../calls/state/conferenceView.ts";
 import { conferenceScheduleLabel } from "../schedule/meetingTimeRules.ts";
 import { userAvatarSrc } from "../../conversations/display/conversationAvatars.ts";
@@ -8,6 +9,7 @@ import { spaceList } from "../../conversations/list/conversationList.ts";
 import { Avatar } from "../../core/avatars/Avatar.tsx";
 import { avatarTone } from "../../core/avatars/avatarLookRules.ts";
 import { useClock } from "../../core/dates/useClock.ts";
+import { startPeriodicTask } from "../../core/scheduling/periodicTask.ts";
 import { layout } from "../../frame/layout/layoutState.ts";
 import { statusLine } from "../../frame/status/statusLine.ts";
 import { usePageFocus } from "../../look/administration/usePageFocus.ts";
@@ -24,11 +26,11 @@ import { ConferenceExtras } from "./ConferenceExtras.tsx";
 import { ConferenceManagement } from "./ConferenceManagement.tsx";
 import { type Entry, readEntry, statusBadge } from "./entryRules.ts";
 import { JoinForm } from "./JoinForm.tsx";
-import { useStartNews } from "./useStartNews.ts";
 import "../meetingParts.css";
 import "./entry.css";
 
 const START_CHECK_MS = 5000;
+const READ_EVERY_MS = 10_000;
 
 /** The door of a meeting: at the left what it is, at the right what one can do about it just now. */
 export function ConferenceEntryPage({ conference, settingsOpen }: { conference: Conference; settingsOpen: boolean }) {
@@ -79,6 +81,17 @@ export function ConferenceEntryPage({ conference, settingsOpen }: { conference: 
       </div>
     </section>
   );
+}
+
+/** Nobody rings for a guest who has only followed the link, so their page has to ask whether the meeting has begun. */
+function useStartNews({ id, planning }: Conference, { stage, manages }: Entry): void {
+  const app = useApp();
+  const asks = stage === "scheduled" && !planning?.invited && !manages;
+  useEffect(() => {
+    if (!asks) return;
+    const task = startPeriodicTask(() => refreshConferenceSnapshot(app, id), READ_EVERY_MS);
+    return () => task.stop();
+  }, [app, id, asks]);
 }
 
 function AboutConference({ conference, entry }: { conference: Conference; entry: Entry }) {

@@ -27,22 +27,16 @@ interface ConferenceInvitationsPanelProps {
   onUpdated: (conference: Conference) => void;
 }
 
-/** As they were when the editor opened: news must not change the revision that a save names. */
-interface Editing {
-  conference: Conference;
-  invitations: readonly ConferenceInvitation[];
-}
-
 /** Who is invited to a planned meeting, and everything that its organiser can change about it. */
 export function ConferenceInvitationsPanel({ conference, onUpdated }: ConferenceInvitationsPanelProps) {
   const app = useApp();
   const capabilities = useSlice(conferences, (state) => state.planningCapabilities);
   const { invitations, loading, error, busy, reload, change } = useInvitations(conference);
-  const [editing, setEditing] = useState<Editing | null>(null);
+  const [isEditing, setEditing] = useState(false);
   const [isCancelling, setCancelling] = useState(false);
   const { id, planning, status } = conference;
   const revision = planning?.revision ?? 0;
-  const openEditor = () => setEditing({ conference: nextMeetingOf(conference), invitations: invitations ?? [] });
+  const openEditor = () => setEditing(true);
 
   const resend = (invitation: ConferenceInvitation) =>
     change((token) => apiResendConferenceInvitation(token, id, invitation.id, revision));
@@ -53,7 +47,7 @@ export function ConferenceInvitationsPanel({ conference, onUpdated }: Conference
       const fresh = await apiGetConference(token, id);
       forgetTyped();
       onUpdated(fresh.conference);
-      setEditing(null);
+      setEditing(false);
     });
 
   const cancel = (scope: CancelScope) =>
@@ -72,7 +66,7 @@ export function ConferenceInvitationsPanel({ conference, onUpdated }: Conference
       );
     });
 
-  if (editing) {
+  if (isEditing) {
     return (
       <div className="plannerPlace">
         {error && <Banner variant="danger">{error}</Banner>}
@@ -81,15 +75,15 @@ export function ConferenceInvitationsPanel({ conference, onUpdated }: Conference
             capabilities,
             spaces: [],
             chats: [],
-            edited: editing.conference,
-            invitations: editing.invitations,
+            edited: nextMeetingOf(conference),
+            invitations,
           }}
           organizer={personName(conference.creator) || "Организатор"}
           onSaved={(saved) => {
-            setEditing(null);
+            setEditing(false);
             onUpdated(saved);
           }}
-          onCancel={() => setEditing(null)}
+          onCancel={() => setEditing(false)}
           onReload={readAnew}
         />
       </div>

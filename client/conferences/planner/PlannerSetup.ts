@@ -1,7 +1,7 @@
 import type { Conference } from "../../records/conference.ts";
 import type { ConferenceInvitation, PlanningCapabilities } from "../../records/conferencePlan.ts";
 
-/** What one opening of the form is for. It does not change while the form is open, but for the capabilities. */
+/** What one opening of the form is for. The fields take their first values from it. */
 export interface PlannerSetup {
   capabilities: PlanningCapabilities;
   /** The chat that it was opened from. */

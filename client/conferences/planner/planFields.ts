@@ -8,7 +8,7 @@ import { plannerOffers, type PlannerOffers, type PlannerSetup } from "./PlannerS
 /** What the user has chosen and typed so far. */
 export interface PlanFields {
   /** Of the plan that is changed, as it was when the change began. */
-  revision?: string;
+  revision?: number;
   title: string;
   description: string;
   spaceId: string;
@@ -45,7 +45,7 @@ export function initialPlanFields(setup: PlannerSetup, now = Date.now()): PlanFi
   const [date = "", time = ""] = formatLocalDateTime(plannedStart, timeZone).split("T");
   const isMeant = (instant: string) => isSameMinute(Date.parse(instant), plannedStart);
   return {
-    revision: plan && String(plan.revision),
+    revision: plan?.revision,
     title: edited?.title ?? draft?.title ?? "",
     description: edited?.description ?? "",
     spaceId: chat?.spaceId ?? edited?.space_id ?? (draft?.spaceId || spaces[0]?.id) ?? "",

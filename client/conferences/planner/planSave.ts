@@ -65,7 +65,7 @@ export function preparePlanSave(
         user_ids: fields.users.map(({ user_id }) => user_id),
         emails: [...emails],
         time_zone: timeZone,
-        ...(edited ? { revision: edited.planning && Number(fields.revision) } : { idempotency_key: idempotencyKey }),
+        ...(edited ? { revision: fields.revision } : { idempotency_key: idempotencyKey }),
       }
     : undefined;
   const title = fields.title.trim();
