@@ -52,7 +52,7 @@ test("a text that grows stays on the picture, and one that is dragged goes anywh
   );
   const startOf = (changes: object) => withTextChanged(recipe, "t", changes).texts[0]?.x;
   expect(startOf({ text: "Казань" })).toBe(0.3);
-  expect(startOf({ text: "Казань, улица Баумана" })).toBeCloseTo(0.18);
+  expect(startOf({ text: "ОТКРЫТИЕ ОТДЕЛЕНИЯ" })).toBeCloseTo(0.19);
   expect(startOf({ text: "Казань, улица Баумана, дом 15" })).toBe(0);
   expect(startOf({ x: 0.9 })).toBe(0.9);
 });

@@ -44,7 +44,8 @@ export interface Drag {
 
 export const DEFAULT_TEXT_SIZE = 0.06;
 const TEXT_MARGIN = 0.025;
-const LETTER_WIDTH = 0.65;
+/** Of bold capitals. */
+const LETTER_WIDTH = 0.75;
 
 export function beginDrag(work: ToolWork, press: Press): Drag {
   if (work.tool === "crop") return dragCrop(work, press);
