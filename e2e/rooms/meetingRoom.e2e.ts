@@ -28,6 +28,9 @@ test("a room is registered, invited, seen and heard, steered from a tablet, and 
   await card.getByRole("button", { name: "Подтвердить код" }).click();
   await room.getByRole("heading", { name: baikal.name }).waitFor();
   await expect.poll(() => card.getByLabel("Действие").inputValue()).toBe("authorize-configuration");
+  await button(his, "К разделам пространства").click();
+  await showSpaceRooms(his, baikal.name);
+  expect(await card.getByLabel("Действие").inputValue()).toBe("authorize-configuration");
 
   await openEquipment(server, room);
   await button(room, "Найти микрофоны").click();

@@ -14,6 +14,7 @@ interface SpaceRoomCardProps {
 }
 
 type Question = "disable" | "unenroll" | "delete";
+type CodeAction = "enroll" | "authorize-configuration";
 
 const AVAILABILITY: { [Value in string]?: { label: string; state?: "active" | "waiting" | "error" } } = {
   available: { label: "Готова к подключению", state: "active" },
@@ -147,7 +148,9 @@ function RenameForm({ room: { id, name }, list }: SpaceRoomCardProps) {
 function CodeForm({ room: { id, device_id: computer }, list }: SpaceRoomCardProps) {
   const busy = useStore(list.store, (state) => state.busy);
   const takesComputers = useStore(list.store, (state) => state.enabled);
-  const [action, setAction] = useState<"enroll" | "authorize-configuration">("enroll");
+  const [chosen, setChosen] = useState<CodeAction | null>(null);
+  // A registered computer usually shows the code for its equipment.
+  const action = chosen ?? (computer ? "authorize-configuration" : "enroll");
   const [code, setCode] = useState("");
   const headingId = useId();
   const isOff = busy || !takesComputers;
@@ -157,8 +160,7 @@ function CodeForm({ room: { id, device_id: computer }, list }: SpaceRoomCardProp
     event.preventDefault();
     if (isBlocked || !(await list.act(id, action, { code: code.trim() }))) return;
     setCode("");
-    // A registered computer shows the code for its equipment next.
-    setAction("authorize-configuration");
+    setChosen(null);
   }
 
   return (
@@ -171,7 +173,7 @@ function CodeForm({ room: { id, device_id: computer }, list }: SpaceRoomCardProp
           disabled={isOff}
           value={action}
           onChange={(event) => {
-            setAction(event.target.value as typeof action);
+            setChosen(event.target.value as CodeAction);
             setCode("");
           }}
         >

@@ -78,9 +78,9 @@ export class SpaceRooms {
       // It is done, even if the list cannot be read now: repeated, it would be done twice.
       await this.#refresh(login, login.isCurrent);
       return true;
-    } catch (failure) {
+    } catch {
       this.store.setState({ actionError: ACTION_FAILED });
-      if (!this.#isShown && login.isCurrent()) this.#app.do.status.showFailedAction(failure, ACTION_FAILED);
+      if (!this.#isShown && login.isCurrent()) this.#app.do.status.setErrorText(ACTION_FAILED);
       return false;
     } finally {
       this.store.setState({ busy: false });

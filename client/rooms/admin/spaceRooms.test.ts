@@ -33,5 +33,5 @@ test("two presses make one room, and a failure has one text, also for whoever ha
 
   leave();
   expect(await list.act(SAMPLE_ROOMS.ladoga.id, "enroll", { code: "WRONG" })).toBe(false);
-  expect(app.slice(statusLine).get().errorText).toMatch(/./);
+  expect(app.slice(statusLine).get().errorText).toMatch(/срок кода/);
 });
