@@ -28,8 +28,8 @@ export function refreshViewerItems(app: AppRuntime, attachments: readonly Attach
 }
 
 function preparedState(attachment: Attachment): string {
-  const { status, failure_code, revision } = attachment.preview ?? {};
-  return JSON.stringify([videoPlaybackSource(attachment), status, failure_code, revision]);
+  const { status, failure_code, revision, updated_at } = attachment.preview ?? {};
+  return JSON.stringify([videoPlaybackSource(attachment), status, failure_code, revision, updated_at]);
 }
 
 function fileViewerKind(attachment: Attachment): ViewerKind {
