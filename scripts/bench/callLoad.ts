@@ -6,7 +6,7 @@ import { type Figure, median, type Stage } from "./measurement.ts";
 /** The controls have faded by then, and the reads that follow an answer are over. */
 const SETTLING_MS = 10_000;
 const SPAN_MS = 10_000;
-const SPANS = 3;
+const SPANS = 5;
 
 /** The main thread's work for ten seconds of a video call, beside a bare page. Both calls run at the same time. */
 export async function measureCallLoad(stage: Stage): Promise<Figure> {

@@ -40,7 +40,7 @@ export async function measureSpeakerChange(stage: Stage): Promise<Figure> {
   const [large, small] = rooms;
   assert(large && small);
   const samplers = { value: await sampler(large), floor: await sampler(small) };
-  const figure = await takeTurns(samplers, { warmUp: 3, counted: 15 });
+  const figure = await takeTurns(samplers, { warmUp: 3, counted: 21 });
   return { ...figure, note: `${SIZES.join(" participants beside ")}; both show ${TILES}` };
 }
 
