@@ -291,7 +291,7 @@ describe("pasting", () => {
 
   test.each<[string, string, Record<string, string>, string]>([
     ["Markdown text", "", { "text/plain": "**a**\nb" }, "**a**  \nb"],
-    ["Markdown below a title", "", { "text/plain": "TODO:\n- `a`" }, "TODO:\n\n- `a`"],
+    ["Markdown below a title", "", { "text/plain": "План:\n- `a`" }, "План:\n\n- `a`"],
     [
       "a heading right below a line, and a list that leaves its numbers to Markdown",
       "",

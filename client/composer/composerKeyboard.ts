@@ -13,6 +13,7 @@ import {
 } from "./editing/blockRules.ts";
 import { composerFormats } from "./editing/composerFormats.ts";
 import { expectPlainPaste } from "./paste/composerPaste.ts";
+import { pasteAsPlainText } from "./paste/pasteAsPlainText.ts";
 
 /** Answers true when it has used the key up. */
 type KeyRule = (event: KeyboardEvent, composer: ComposerController) => boolean;
@@ -45,9 +46,8 @@ function openToolbar(event: KeyboardEvent, composer: ComposerController): boolea
 
 function pastePlainly(event: KeyboardEvent, composer: ComposerController): boolean {
   if (shortcutOf(event) !== "Ctrl+Shift+V") return false;
-  if (isDesktop()) {
-    import("./paste/pasteAsPlainText.ts").then(({ pasteAsPlainText }) => pasteAsPlainText(composer), console.warn);
-  } else expectPlainPaste(composer);
+  if (isDesktop()) void pasteAsPlainText(composer);
+  else expectPlainPaste(composer);
   return isDesktop();
 }
 

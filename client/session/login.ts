@@ -21,7 +21,7 @@ export function currentLogin(app: AppRuntime): Login | null {
 
 const loginEnd = defineResource("loginEnd", "device", () => ({ next: new AbortController() }));
 
-/** Aborts as a sign-out begins, and when a session ends by itself: the account's own signal may wait for the next person. */
+/** Aborts as soon as somebody signs out or is refused. The account's own signal waits for the server, or a recovery. */
 export function loginSignal(app: AppRuntime): AbortSignal {
   return app.resource(loginEnd).next.signal;
 }

@@ -29,10 +29,9 @@ export function UserSearchPanel() {
   const people = mergeUserLists(known, search.results, idOf, (user) => user);
   const open = (user: FoundUser) => busy || void app.do.opening.openDirectChat(user.user_id);
 
-  function openOnlyMatch(event: KeyboardEvent<HTMLInputElement>) {
-    const [only, second] = people;
-    if (event.key !== "Enter" || event.nativeEvent.isComposing || !only || second || busy) return;
-    void app.do.opening.openDirectChat(only.user_id);
+  function openOnlyMatch(event: KeyboardEvent) {
+    const [first, second] = people;
+    if (event.key === "Enter" && !event.nativeEvent.isComposing && first && !second) open(first);
   }
 
   return (

@@ -15,9 +15,9 @@ export function openSharedItem(app: AppRuntime, item: SharedContentItem, media: 
   if (item.kind === "link") return openSharedContentMessage(id);
 
   const chat = findConversation(app, conversationId);
-  const viewer = userFactsOf(app);
+  const user = userFactsOf(app);
   app.do.viewer.openViewer({
-    ...viewerStateForSharedItem(item, media, (message) => formatMessageSender(message, chat, viewer)),
+    ...viewerStateForSharedItem(item, media, (message) => formatMessageSender(message, chat, user)),
     onGoToMessage: openSharedContentMessage,
     onOpenMessageLink: (href) => app.do.opening.openMessageLink(href),
   });

@@ -68,7 +68,7 @@ test("keys move over titles and short lines, and stop at the ends", () => {
   }
 });
 
-test("recent emoji wait for the owner of an expired session, and nobody else at the computer sees them", () => {
+test("nobody else at the computer sees the recent emoji", () => {
   const stored = new Map<string, string>();
   vi.stubGlobal("localStorage", {
     getItem: (key: string) => stored.get(key) ?? null,
@@ -79,15 +79,9 @@ test("recent emoji wait for the owner of an expired session, and nobody else at 
   const recents = () => app.slice(recentEmojis).get().emojis;
   app.beginAccount("anna");
   recordRecentEmoji(app, "🦊");
-  forgetRecentEmojis(app, "anna");
-  app.beginAccount("anna");
-  expect([recents(), stored.size]).toEqual([["🦊"], 0]);
-  app.beginAccount("boris");
-  expect(recents()).toEqual([]);
-
-  recordRecentEmoji(app, "🐻");
+  expect([recents(), stored.size]).toEqual([["🦊"], 1]);
   app.endAccount();
-  forgetRecentEmojis(app, "boris");
-  app.beginAccount("anna");
-  expect(recents()).toEqual([]);
+  forgetRecentEmojis(app);
+  app.beginAccount("boris");
+  expect([recents(), stored.size]).toEqual([[], 0]);
 });

@@ -23,8 +23,8 @@ export function recordRecentEmoji(app: AppRuntime, emoji: string): void {
   writeStored(recentEmojiStorageKey, JSON.stringify(emojis.slice(0, MOST_STORED)));
 }
 
-/** Somebody whose session has only expired still finds them in memory. */
-export function forgetRecentEmojis(app: AppRuntime, userId: string): void {
+/** Also in memory, where the end of the account has just had them read again. */
+export function forgetRecentEmojis(app: AppRuntime): void {
   writeStored(recentEmojiStorageKey, null);
-  if (app.account?.userId !== userId) app.slice(recentEmojis).set({ emojis: [] });
+  app.slice(recentEmojis).set({ emojis: [] });
 }

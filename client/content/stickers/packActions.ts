@@ -126,7 +126,7 @@ async function operate<Reply>(app: AppRuntime, operation: PackOperation<Reply>):
   } catch (error) {
     if (login.isCurrent()) picker.set({ message: describeFailure(error, operation.failureText) });
   } finally {
-    // Also when the session has ended by itself: the same person finds this state again.
+    // Also when the session was refused: its recovery finds this state again.
     if (app.account === account) picker.set(operation.ended);
   }
 }

@@ -1,8 +1,4 @@
-import {
-  apiGetOrCreateDiscussion,
-  apiRenameDiscussion,
-  type DiscussionContext,
-} from "../../core/endpoints/discussions.ts";
+import { apiGetOrCreateDiscussion, apiRenameDiscussion } from "../../core/endpoints/discussions.ts";
 import { apiGetGroup } from "../../core/endpoints/groups.ts";
 import { hasErrorStatus } from "../../core/requests/ApiRequestError.ts";
 import { navigation } from "../../frame/navigation/navigationState.ts";
@@ -33,8 +29,8 @@ export interface NewThread {
 }
 
 export interface DiscussionHandlers {
-  /** `restored` is the entry of a step that the browser's history has come back to. Tells whether it was opened. */
-  openDiscussion(target: DiscussionTarget, intent: number, restored?: DiscussionEntry): Promise<boolean>;
+  /** `restored` is the entry of a step that the browser's history has come back to. */
+  openDiscussion(target: DiscussionTarget, intent: number, restored?: DiscussionEntry): Promise<void>;
   /** Starts a thread under a message of a group and opens it. A failure is the caller's to show. */
   createDiscussion(target: DiscussionTarget, thread: NewThread): Promise<void>;
   /** Replaces the title of that revision, and no newer one. A failure is the caller's to show. */
@@ -61,24 +57,23 @@ export function createDiscussionHandlers(app: AppRuntime): DiscussionHandlers {
     target: DiscussionTarget,
     intent: number,
     { restored, thread }: { restored?: DiscussionEntry; thread?: NewThread },
-  ): Promise<boolean> {
+  ) {
     const login = currentLogin(app);
-    if (!login) return false;
+    if (!login) return;
     const { parentChannelId, sourcePostId, targetCommentId: targetMessageId } = target;
     const upsertAnswer = app.do.conversations.expectConversation();
+    const body = thread && { title: thread.title, client_request_id: thread.requestId };
     const context = await app.do.history.awaitOpening(
-      thread
-        ? startThread(login.accessToken, target, thread)
-        : apiGetOrCreateDiscussion(login.accessToken, parentChannelId, sourcePostId, true),
+      apiGetOrCreateDiscussion(login.accessToken, parentChannelId, sourcePostId, true, body),
     );
-    if (!login.isCurrent() || !isNavigationIntentCurrent(intent)) return false;
+    if (!login.isCurrent() || !isNavigationIntentCurrent(intent)) return;
     const { id } = context.conversation;
     upsertAnswer(context.conversation);
     const held = openEntry();
     const entry = held?.discussionId === id ? held : (restored ?? entryFromHere(app, id, target));
     if (!isOnStepOf(entry)) pushDiscussionStep(entry);
     state.set({ shownDiscussion: { entry, post: soundPost(context.post) } });
-    return app.do.opening.openListConversation(id, { messageNavigationIntent: intent, targetMessageId });
+    await app.do.opening.openListConversation(id, { messageNavigationIntent: intent, targetMessageId });
   }
 
   /** A chat that is listed opens at once, also without a network. */
@@ -115,18 +110,15 @@ export function createDiscussionHandlers(app: AppRuntime): DiscussionHandlers {
     async openDiscussion(target, intent, restored) {
       const login = currentLogin(app);
       try {
-        return await enter(target, intent, { restored });
+        await enter(target, intent, { restored });
       } catch (error) {
         if (login?.isCurrent() && isNavigationIntentCurrent(intent)) {
           app.do.status.showFailedAction(error, "Не удалось открыть комментарии");
         }
-        return false;
       }
     },
 
-    async createDiscussion(target, thread) {
-      await enter(target, beginNavigationIntent(), { thread });
-    },
+    createDiscussion: (target, thread) => enter(target, beginNavigationIntent(), { thread }),
 
     async renameOpenDiscussion(title, revision = 0) {
       const login = currentLogin(app);
@@ -187,15 +179,6 @@ export function createDiscussionHandlers(app: AppRuntime): DiscussionHandlers {
     },
   };
   return discussions;
-}
-
-function startThread(
-  token: string,
-  { parentChannelId, sourcePostId }: DiscussionTarget,
-  { title, requestId }: NewThread,
-): Promise<DiscussionContext> {
-  const body = { title, client_request_id: requestId };
-  return apiGetOrCreateDiscussion(token, parentChannelId, sourcePostId, true, body);
 }
 
 export function entryFromHere(

@@ -6,7 +6,7 @@ import { findConversation } from "../list/conversationList.ts";
 import { outbox } from "./outbox.ts";
 
 /** What has not left, as "2 черновика", in the chats that the user can open. */
-export async function countUnsent(app: AppRuntime): Promise<string[]> {
+export function countUnsent(app: AppRuntime): string[] {
   const drafts = app.resource(draftStore);
   const isFound = (conversationId: string) => findConversation(app, conversationId) !== undefined;
   const messages = app.resource(outbox).messages.filter((message) => isFound(message.conversation_id));

@@ -132,9 +132,9 @@ describe("an unsent message", () => {
     server.faults.drop(SEND);
     await send("Не дошло");
     type(app, "Недописано");
-    expect(await countUnsent(app)).toEqual(["1 сообщение", "1 черновик"]);
+    expect(countUnsent(app)).toEqual(["1 сообщение", "1 черновик"]);
     app.do.opening.removeConversationLocally(id);
-    expect(await countUnsent(app)).toEqual([]);
+    expect(countUnsent(app)).toEqual([]);
   });
 
   test("makes room in a full storage, and says so when there is none", async () => {

@@ -1,4 +1,4 @@
-export type Instant = string | number | Date;
+type Instant = string | number | Date;
 
 const MONTHS = ["янв.", "февр.", "мар.", "апр.", "мая", "июн.", "июл.", "авг.", "сент.", "окт.", "нояб.", "дек."];
 
@@ -23,11 +23,11 @@ export function isSameLocalDay(a: Date, b: Date): boolean {
   return a.getDate() === b.getDate() && a.getMonth() === b.getMonth() && a.getFullYear() === b.getFullYear();
 }
 
-export function dayAndMonth(date: Date): string {
+function dayAndMonth(date: Date): string {
   return `${date.getDate()} ${MONTHS[date.getMonth()]}`;
 }
 
-export function readInstant(value: Instant | null | undefined): Date | null {
+function readInstant(value: Instant | null | undefined): Date | null {
   const date = new Date(value || NaN);
   return Number.isNaN(date.getTime()) ? null : date;
 }

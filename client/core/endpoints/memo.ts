@@ -96,5 +96,5 @@ function memoPath(conversationId: string): string {
 }
 
 export function apiGetMemo(token: string, conversationId: string) {
-  return apiRequest<ConversationMemo>(route`/v1/conversations/${conversationId}/memo`, { token });
+  return apiRequest<ConversationMemo>(memoPath(conversationId), { token });
 }

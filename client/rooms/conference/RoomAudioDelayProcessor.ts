@@ -21,10 +21,6 @@ export class RoomAudioDelayProcessor {
     this.track = track;
   }
 
-  get seconds(): number {
-    return this.#delay.delayTime.value;
-  }
-
   setDelay(milliseconds: number): void {
     this.#delay.delayTime.value = clamp(milliseconds, 0, LONGEST_MS) / 1000;
   }

@@ -4,7 +4,6 @@ export interface NetworkCamera {
   track: MediaStreamTrack;
   /** Under which the host reports what becomes of the camera. */
   generation: number;
-  stop(): void;
 }
 
 /**
@@ -48,7 +47,7 @@ export async function receiveRtspCamera(
     const sdp = keepLoopbackHostCandidates(connection.localDescription?.sdp ?? "");
     await roomBridgeRequest("camera-answer", { generation, answer: { type: "answer", sdp } });
     if (signal.aborted || !track) throw new Error("camera_media_failed");
-    return { track, generation, stop };
+    return { track, generation };
   } catch (error) {
     stop();
     throw error;

@@ -14,7 +14,6 @@ import { isSameUserSession, mergeVideoEffect, sessionFromAuthReply } from "../re
 import { readStoredSession, saveSession, storedSessionOr } from "../record/sessionStore.ts";
 import { currentLogin, isConnected } from "../login.ts";
 import { currentSession, sessionState } from "../sessionState.ts";
-import { emptySignInForm } from "../signIn/signInForm.ts";
 import { signInStepHint } from "../signIn/stepTexts.ts";
 import { isAdmitted, passTermsOffline } from "../terms/termsState.ts";
 import { beginSessionEpoch, holdSession } from "./heldSession.ts";
@@ -84,8 +83,6 @@ export async function storeNewSession(app: AppRuntime, reply: AuthReply, corpora
   const session = { ...sessionFromAuthReply(reply, corporate), videoEffect: mergeVideoEffect(), videoBackgrounds: [] };
   saveSession(session);
   holdSession(app, session);
-  // The same person keeps the account scope, and whoever comes next must not find their number in the form.
-  emptySignInForm(app);
   await completeSignIn(app, session);
 }
 

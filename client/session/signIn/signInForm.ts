@@ -19,10 +19,6 @@ export const signInForm = defineSlice("signInForm", "account", () => ({
   otpRetryAt: null as number | null,
 }));
 
-export function emptySignInForm(app: AppRuntime): void {
-  app.slice(signInForm).set(signInForm.initial());
-}
-
 export function changeInviteCode(app: AppRuntime, text: string): void {
   app.slice(signInForm).set({ inviteCodeInput: normalizeInviteCode(text) });
   app.do.status.setErrorText("");

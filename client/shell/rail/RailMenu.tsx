@@ -28,7 +28,7 @@ interface RailMenuProps {
 interface ItemsProps {
   id: string;
   /** Those that all entries have. */
-  children?: ReactNode;
+  children: ReactNode;
 }
 
 const KINDS = {

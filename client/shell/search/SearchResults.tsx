@@ -77,17 +77,13 @@ export function SearchResults({ query, field, ref }: SearchResultsProps) {
     openSidebarSearchResult(app, entry);
   }
 
-  function openSelected() {
-    if (selected) open(selected);
-  }
-
   useImperativeHandle(ref, () => ({
-    openSelected,
+    openSelected: () => selected && open(selected),
     handleKey(event) {
       const step = CURSOR_STEPS[event.key];
-      if (event.key !== "Enter" && !(step && selected)) return;
+      if (!selected || (!step && event.key !== "Enter")) return;
       event.preventDefault();
-      if (!step || !selected) return openSelected();
+      if (!step) return open(selected);
       const key = all.at((all.indexOf(selected) + step) % all.length)?.key ?? "";
       setCursor({ query, key });
       document.getElementById(key)?.scrollIntoView({ block: "nearest" });

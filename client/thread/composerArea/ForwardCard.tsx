@@ -19,11 +19,6 @@ interface ForwardCardProps {
 export function ForwardCard({ chatId, draft: { messages, sending, error, isBehind } }: ForwardCardProps) {
   const app = useApp();
 
-  async function cancel() {
-    await app.do.forwarding.cancelPendingForward(chatId);
-    app.do.drafts.focusComposer();
-  }
-
   return (
     <div className="forwardCard" role="status" aria-label="Подготовка пересылки">
       <div className="composerReply">
@@ -34,7 +29,12 @@ export function ForwardCard({ chatId, draft: { messages, sending, error, isBehin
         {isBehind && !sending && (
           <TextButton onClick={() => void app.do.forwarding.resumePendingForward(chatId)}>Открыть</TextButton>
         )}
-        <IconButton icon={CloseGlyph} label="Отменить пересылку" disabled={sending} onClick={cancel} />
+        <IconButton
+          icon={CloseGlyph}
+          label="Отменить пересылку"
+          disabled={sending}
+          onClick={() => void app.do.forwarding.cancelPendingForward(chatId)}
+        />
       </div>
       <ul>
         {messages

@@ -19,19 +19,17 @@ export function ReactionStrip({ message, onReacted }: { message: Message; onReac
   const [pickerAnchor, setPickerAnchor] = useState<Element | null>(null);
   // The menu stays until the answer has come, and a second press would take the reaction back.
   const asked = useRef(new Set<string>());
-  const strip = useRef<HTMLDivElement>(null);
 
   async function toggleReaction(emoji: string) {
     if (asked.current.has(emoji)) return;
     asked.current.add(emoji);
     const isDone = await app.do.messageActions.toggleMessageReaction(message.conversation_id, message.id, emoji);
-    if (!isDone) asked.current.delete(emoji);
-    // By now another message's menu may be open.
-    else if (strip.current) onReacted();
+    if (isDone) onReacted();
+    else asked.current.delete(emoji);
   }
 
   return (
-    <div ref={strip} className="quickReactions" role="group" aria-label="Реакции" onKeyDown={moveSideways}>
+    <div className="quickReactions" role="group" aria-label="Реакции" onKeyDown={moveSideways}>
       {quickReactions.map((emoji) => {
         const mine = hasMyReaction(message, emoji);
         return (

@@ -7,9 +7,8 @@ export const SHARE_UNSUPPORTED = "Этот браузер не поддержи�
 export const SOURCE_GONE = "Источник показа больше недоступен. Выберите экран или окно заново.";
 export const REPUBLISH_FAILED = "Не удалось восстановить показ экрана. Нажмите «Возобновить показ».";
 
-export function alreadySharingText(sharer: StageParticipant | undefined): string {
-  const name =
-    sharer?.endpoint_label || sharer?.display_name || sharer?.phone_hint || sharer?.user_id || "Другой участник";
+export function alreadySharingText(sharer: StageParticipant): string {
+  const name = sharer.endpoint_label || sharer.display_name || sharer.phone_hint || sharer.user_id || "Другой участник";
   return `${name} уже показывает экран. Дождитесь окончания показа, чтобы начать свой.`;
 }
 

@@ -1,4 +1,4 @@
-import type { MouseEventHandler, ReactNode } from "react";
+import type { ReactNode } from "react";
 import { Button } from "../../../look/controls/Button.tsx";
 import { IconButton } from "../../../look/controls/IconButton.tsx";
 import { useUnavailable } from "../../../look/controls/useUnavailable.ts";
@@ -31,7 +31,7 @@ interface CompactControlProps {
   /** It stays pressable: a second press takes back what is under way. */
   busy?: boolean;
   disabled?: boolean;
-  onClick: MouseEventHandler;
+  onClick(): void;
 }
 
 interface ShareNoticeProps {

@@ -192,17 +192,17 @@ test("a microphone that is still opening can be closed again; a screen waits for
 
   vi.useFakeTimers({ toFake: ["setTimeout", "clearTimeout"] });
   const notice = button("Показ экрана остановлен · Возобновить показ");
-  await panel.change({ room: { screenShareNeedsUserAction: true, screenShareLifecycleState: "needs_user_action" } });
-  vi.advanceTimersByTime(9999);
+  for (const screenShareLifecycleState of ["needs_user_action", "failed"] as const) {
+    await panel.change({ room: { screenShareNeedsUserAction: true, screenShareLifecycleState } });
+    vi.advanceTimersByTime(9999);
+    await expect.element(notice).toBeVisible();
+    vi.advanceTimersByTime(1);
+    await expect.element(notice).not.toBeInTheDocument();
+  }
+  await panel.change({
+    room: { screenShareNeedsUserAction: true, screenShareLifecycleState: "failed", isScreenSharing: true },
+  });
   await expect.element(notice).toBeVisible();
-  vi.advanceTimersByTime(1);
-  await expect.element(notice).not.toBeInTheDocument();
-  const failed = { screenShareNeedsUserAction: true, screenShareLifecycleState: "failed" } as const;
-  await panel.change({ room: { ...failed, isScreenSharing: true } });
-  await expect.element(notice).toBeVisible();
-  // The picker was closed without a choice.
-  await panel.change({ room: failed });
-  await expect.element(notice).not.toBeInTheDocument();
 });
 
 test("controls fade when left alone, but not under the pointer or while the call reconnects; a tap only reveals", async () => {

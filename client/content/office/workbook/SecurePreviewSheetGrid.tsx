@@ -1,11 +1,10 @@
-import { useEffect, useEffectEvent, useMemo, useRef, type KeyboardEvent } from "react";
+import { useEffect, useEffectEvent, useMemo, useRef, type ClipboardEvent, type KeyboardEvent } from "react";
 import { RetryBanner } from "../../../look/status/RetryBanner.tsx";
 import type { PreviewCellStyle, PreviewSheet } from "../../../records/securePreview.ts";
 import type { PreviewViewProps } from "../previewView.ts";
 import { useScrollKeptOnZoom } from "../useScrollKeptOnZoom.ts";
 import { createAxisLayout, effectiveZoom, frozenCount, steppedOffset, tileStarts } from "./axisRules.ts";
 import { ColumnHeaders } from "./ColumnHeaders.tsx";
-import { copyCells } from "./copyCells.ts";
 import { SheetPane, type SheetLook } from "./SheetPane.tsx";
 import { useSheetTiles } from "./useSheetTiles.ts";
 import { useSheetViewport } from "./useSheetViewport.ts";
@@ -135,4 +134,21 @@ export function SecurePreviewSheetGrid(props: SheetGridProps) {
       </div>
     </>
   );
+}
+
+/** As a spreadsheet copies them. The browser would put every cell on a line of its own. */
+function copyCells(event: ClipboardEvent<HTMLElement>): void {
+  const selection = getSelection();
+  const cells = [...event.currentTarget.querySelectorAll(".sheetCell")].filter((cell) =>
+    selection?.containsNode(cell, true),
+  );
+  if (cells.length < 2) return;
+  const firstColumn = Math.min(...cells.map((cell) => Number(cell.ariaColIndex)));
+  const lines = [...Map.groupBy(cells, (cell) => cell.ariaRowIndex).values()].map((row) => {
+    const texts: string[] = [];
+    for (const cell of row) texts[Number(cell.ariaColIndex) - firstColumn] = cell.textContent.replace(/\s+/g, " ");
+    return texts.join("\t");
+  });
+  event.preventDefault();
+  event.clipboardData.setData("text/plain", lines.join("\n"));
 }

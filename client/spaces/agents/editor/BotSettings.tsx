@@ -1,6 +1,4 @@
-import { useState } from "react";
 import { apiRotateVirtualUserCredentials } from "../../../core/endpoints/agents.ts";
-import { isRetryableError } from "../../../core/requests/ApiRequestError.ts";
 import { useFormRequest } from "../../../frame/forms/useFormRequest.ts";
 import { CopyValue, FormRow, InputRow } from "../../../look/administration/FormRow.tsx";
 import { Button } from "../../../look/controls/Button.tsx";
@@ -27,7 +25,7 @@ interface BotSettingsProps extends AgentFormProps {
 
 interface TokenReplacementProps {
   bot: VirtualUser;
-  disabled?: boolean;
+  disabled: boolean;
   onToken(connection: TelegramBotConnection): void;
 }
 
@@ -93,8 +91,6 @@ export function BotConnection({ bot, token, onDone }: BotConnectionProps) {
 function TokenReplacement({ bot, disabled, onToken }: TokenReplacementProps) {
   const app = useApp();
   const rotation = useFormRequest("Не удалось заменить токен");
-  // Without a yes or a no, the server may have replaced it all the same.
-  const [isInDoubt, setInDoubt] = useState(false);
 
   async function rotateTelegramBotToken() {
     const isConfirmed = await askToConfirm({
@@ -107,12 +103,7 @@ function TokenReplacement({ bot, disabled, onToken }: TokenReplacementProps) {
     const login = currentLogin(app);
     if (!isConfirmed || !login) return;
     await rotation.run(async () => {
-      const { credential } = await apiRotateVirtualUserCredentials(login.accessToken, bot.virtual_user.user_id).catch(
-        (error: unknown) => {
-          if (isRetryableError(error)) setInDoubt(true);
-          throw error;
-        },
-      );
+      const { credential } = await apiRotateVirtualUserCredentials(login.accessToken, bot.virtual_user.user_id);
       if (!login.isCurrent()) return;
       if (!credential?.token) throw new Error("The answer holds no token");
       onToken({ bot, token: credential.token });
@@ -131,11 +122,7 @@ function TokenReplacement({ bot, disabled, onToken }: TokenReplacementProps) {
           Заменить токен
         </Button>
       </div>
-      {rotation.error && (
-        <FieldError>
-          Не удалось заменить токен{isInDoubt && ". Прежний мог перестать работать: замените токен ещё раз."}
-        </FieldError>
-      )}
+      {rotation.error && <FieldError>Не удалось заменить токен</FieldError>}
     </>
   );
 }
