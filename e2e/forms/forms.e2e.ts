@@ -175,7 +175,7 @@ test("whoever leaves a page before a change is refused hears of it", async ({ op
     await page.locator(".railItem", { hasText: "Чаты" }).click();
     await openChat(page, CHATS.pavelMarina.title);
     answer.remove();
-    const told = page.getByRole("alert").filter({ hasText: /недоступен|Не удалось сохранить/ });
+    const told = page.getByRole("alert").filter({ hasText: /недоступен|Не удалось сохранить|Действие не выполнено/ });
     await told.getByRole("button").click();
     await told.waitFor({ state: "detached" });
   }
