@@ -1,7 +1,7 @@
 import { expect } from "vitest";
 import { CHATS, PEOPLE } from "../../platform/messenger/sample/facts.ts";
-import { pick, textFile } from "../attaching/attachingPage.ts";
-import { chatRow } from "../harness/chatPage.ts";
+import { named, photo, pick, textFile } from "../attaching/attachingPage.ts";
+import { chatRow, openChat } from "../harness/chatPage.ts";
 import { test } from "../harness/fixtures.ts";
 import { chooseFor } from "../sending/actions.ts";
 
@@ -33,4 +33,14 @@ test("in a narrow window one writes at once, and only a touched phone waits for 
   await chatRow(phone, CHATS.launch.title).tap();
   await phone.locator("[data-message-id]").last().waitFor();
   expect(await phone.locator(".composerRichInput:focus").count()).toBe(0);
+});
+
+test("a photo stays open when the phone is turned upright", async ({ openPerson }) => {
+  const { page } = await openPerson(PEOPLE.pavel, { viewport: { width: 844, height: 390 } });
+  await openChat(page, CHATS.launch.title);
+  await pick(page, "Изображение", [photo("Рассвет.jpg")]);
+  await named(page, "Рисовать").click();
+  await page.setViewportSize(PHONE.viewport);
+  await page.locator(".alphaShell-phone").waitFor();
+  expect(await named(page, "Применить").count()).toBe(1);
 });

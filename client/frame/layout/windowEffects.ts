@@ -1,5 +1,6 @@
 import { isDesktop } from "../../core/desktop/bridge.ts";
 import { writeStored } from "../../core/storage/webStorage.ts";
+import { frontDialog } from "../../look/overlays/useFrontDialog.ts";
 import type { AppRuntime, Effect } from "../../runtime/runtime.ts";
 import {
   currentLayoutMode,
@@ -29,8 +30,8 @@ function followWindow(app: AppRuntime): () => void {
   const onResize = () => {
     const wasPhone = app.slice(layout).get().layoutMode === "phone";
     app.slice(layout).set({ layoutMode: currentLayoutMode() });
-    // Entering the phone layout shows the list, even with a chat open.
-    if (!wasPhone) app.do.navigation.showPhonePane("list");
+    // Entering the phone layout shows the list, even with a chat open, unless a dialog would go with it.
+    if (!wasPhone) app.do.navigation.showPhonePane(frontDialog() ? "thread" : "list");
   };
   const onFocusChange = () => setInBackground(app, isAppInBackground());
   window.addEventListener("resize", onResize, { signal });
