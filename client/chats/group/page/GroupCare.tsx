@@ -51,6 +51,7 @@ function Heirs({ group: { chat, members, busy }, onChosen }: { group: GroupFacts
         <ListRow
           start={<MemberAvatar member={member} />}
           title={memberName(member)}
+          subtitle={member.phone_hint}
           end="Назначить владельцем"
           disabled={busy}
           onClick={() => {
