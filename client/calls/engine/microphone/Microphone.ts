@@ -1,5 +1,6 @@
 import { EngineEvent, type Room, RoomEvent, Track } from "livekit-client";
 import { chosenDevices } from "../devices/chosenDevices.ts";
+import { DEFAULT_DEVICE_ID } from "../devices/deviceListRules.ts";
 import { recordPublishFailure } from "../diagnostics/diagnosticsRooms.ts";
 import { logCallStep } from "../room/callLog.ts";
 import type { MicrophoneFields, ResumeMediaRequest } from "../room/CallRoomHandle.ts";
@@ -175,6 +176,11 @@ export class Microphone implements EnginePart {
       this.#reportLive(room);
     } catch (error) {
       if (request !== this.#requests || signal.aborted || isAbortError(error)) return;
+      // The headset of an earlier call may have been unplugged since.
+      if (chosenDevices.microphone !== DEFAULT_DEVICE_ID && /OverconstrainedError/.test(errorMessageOf(error))) {
+        chosenDevices.microphone = DEFAULT_DEVICE_ID;
+        return this.#request(false);
+      }
       // The room is still on its way, and says so itself. The microphone opens with it.
       if (!this.#wantsMuted && isEngineTimeout(error) && !isRoomConnected(room)) return void (this.#pending = false);
       if (!this.#wantsMuted) recordPublishFailure(room, error);

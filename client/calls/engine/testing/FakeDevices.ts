@@ -52,6 +52,8 @@ export class FakeDevices extends EventTarget {
   async open(request: MediaStreamConstraints, deviceId = exactDeviceOf(request)): Promise<FakeCapture> {
     this.requests.push(request);
     await this.#gates.shift()?.();
+    if (!this.list.some((device) => device.deviceId === exactDeviceOf(request)))
+      throw new DOMException("", "OverconstrainedError");
     const capture = new FakeCapture(request.audio ? "audio" : "video", deviceId);
     this.opened.push(capture);
     return capture;
