@@ -119,6 +119,19 @@ test("people are found by name and addresses taken from a pasted list, up to the
   expect(planning).toMatchObject({ start_immediately: true, user_ids: ["Марина"], emails: ["a@b.example"] });
 });
 
+test("Enter invites the next person of the same name, and nobody is lost by it", async () => {
+  const { server } = await open();
+  const users = [1, 2].map((number) => ({ user_id: `anna-${number}`, display_name: `Анна ${number}` }));
+  for (const { display_name } of users) {
+    await invitee.fill("Анна");
+    (await server.next()).answer({ users });
+    await expect.element(page.getByRole("button", { name: /Анна 2/ }).first()).toBeVisible();
+    await userEvent.keyboard("{Enter}");
+    await expect.element(button(`Удалить ${display_name}`)).toBeVisible();
+  }
+  await expect.element(button("Удалить Анна 1")).toBeVisible();
+});
+
 test("whoever does not manage the chat starts its meeting at once", async () => {
   const { server } = await open({ chat: { id: "chat", title: "Смена", spaceId: "bank", canManageSettings: false } });
   await expect.element(page.getByRole("radio", { name: "Запланировать" })).toBeDisabled();

@@ -71,7 +71,8 @@ function Invitees({ planner }: { planner: Planner }) {
   });
   const { listId, fieldProps, optionProps } = useOptionKeys({
     query,
-    found: search.results,
+    // Enter only ever adds somebody.
+    found: search.results.filter((user) => !isInvited(planner, user)),
     idOf: ({ user_id }) => user_id,
     choose: (user) => mayToggle(planner, user) && planner.toggleInvitee(user),
   });
