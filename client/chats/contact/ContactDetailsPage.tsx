@@ -133,7 +133,8 @@ function sharedTab(id: SharedTab, label: string, emptyText: string): ContentTab 
 
 function Availability({ status }: { status: PeerStatus }) {
   const message = status.message?.trim();
-  const expiry = formatStatusExpiry(status);
+  // An hour is read by one's own clock, the day of a return by the calendar of who returns.
+  const expiry = formatStatusExpiry(status.kind === "away" ? { ...status, time_zone: undefined } : status);
   return (
     <p className="contactAvailability">
       <StatusMark status={status} />
