@@ -10,7 +10,14 @@ import { Button, TextButton } from "../../look/controls/Button.tsx";
 import { SelectField } from "../../look/controls/Field.tsx";
 import { IconButton } from "../../look/controls/IconButton.tsx";
 import { useFocusHeir } from "../../look/controls/useFocusHeir.ts";
-import { CloseGlyph, MicrophoneOffGlyph, RoomGlyph, VideoOffGlyph } from "../../look/icons/glyphs.ts";
+import {
+  CloseGlyph,
+  MicrophoneGlyph,
+  MicrophoneOffGlyph,
+  RoomGlyph,
+  VideoCameraGlyph,
+  VideoOffGlyph,
+} from "../../look/icons/glyphs.ts";
 import { Banner } from "../../look/status/Banner.tsx";
 import { ListRow } from "../../look/surfaces/ListRow.tsx";
 import type { Conference } from "../../records/conference.ts";
@@ -231,14 +238,14 @@ function RoomRow({ participant, list, onAction }: RoomRowProps) {
               {isRoomParticipantAdmitted(participant) && (
                 <>
                   <IconButton
-                    icon={MicrophoneOffGlyph}
+                    icon={microphone_enabled ? MicrophoneGlyph : MicrophoneOffGlyph}
                     size="small"
                     label="Выключить микрофон"
                     disabled={busy || !microphone_enabled}
                     onClick={() => onAction("mute")}
                   />
                   <IconButton
-                    icon={VideoOffGlyph}
+                    icon={camera_enabled ? VideoCameraGlyph : VideoOffGlyph}
                     size="small"
                     label="Остановить камеру"
                     disabled={busy || !camera_enabled}

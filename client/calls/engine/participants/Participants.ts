@@ -217,7 +217,9 @@ export class Participants implements EnginePart {
       const isVisible = facts.cameraDemand.includes(identity);
       const sources = { endpoint, held, isVisible, isRoomConnected: isRoomConnected(room) };
       this.#store(identity, readParticipantMedia(participant, sources));
-    } else if (endpoint && held?.connectionState !== "ended") this.#store(identity, initialParticipantMedia(endpoint));
+    } else if (endpoint && (endpoint.kind === "room" || held?.connectionState !== "ended"))
+      // A room leaves by the server's list alone.
+      this.#store(identity, initialParticipantMedia(endpoint));
     else if (held) this.#store(identity, endedParticipantMedia(held, LEFT_NOTE));
   }
 

@@ -129,8 +129,11 @@ test("a meeting room takes part like a device, while it is in the conference", a
     { ...room, room_id: "3", livekit_identity: "velmo-room:3", state: "invited" },
   ];
   const call = await scriptedCall({ call: { ...CONFERENCE, room_participants } });
-  expect(Object.values(call.handle.participantMedia).map(({ note }) => note)).toEqual([
-    "Переговорная · восстанавливаем соединение",
-    "Переговорная · проверьте оборудование",
-  ]);
+  const notes = () => Object.values(call.handle.participantMedia).map(({ note }) => note);
+  const shown = ["Переговорная · восстанавливаем соединение", "Переговорная · проверьте оборудование"];
+  expect(notes()).toEqual(shown);
+  await call.connect();
+  call.room.exit(call.room.enter("velmo-room:1"));
+  await call.pass(2000);
+  expect(notes()).toEqual(shown);
 });
