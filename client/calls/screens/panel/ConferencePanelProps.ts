@@ -36,7 +36,6 @@ export interface ConferencePanelProps {
   onInviteParticipants?: () => unknown;
   onInviteRoom?: () => unknown;
   onCopyLink?: () => unknown;
-  /** What the button said when it was pressed: a colleague may have been quicker. */
   onToggleRecording?: () => unknown;
   onRetryTranscription?: () => unknown;
 }

@@ -20,6 +20,7 @@ import { serializeByKey } from "../../../core/scheduling/serialQueue.ts";
 import type { ConferenceRecording } from "../../../records/conference.ts";
 import type { AppRuntime } from "../../../runtime/runtime.ts";
 import { currentLogin, type Login } from "../../../session/login.ts";
+import { recordingStatus } from "../callTexts.ts";
 import { attempt } from "./attempt.ts";
 import type { ConferenceManagementHandlers } from "./conferenceHandlers.ts";
 import { applyConferenceSnapshot, refreshConferenceSnapshot, storeConference } from "./conferenceIntake.ts";
@@ -98,7 +99,7 @@ export function createConferenceManagementHandlers(app: AppRuntime): ConferenceM
       status.setErrorText("");
       togglingRecording.add(conferenceId);
       const held = findConference(app, conferenceId);
-      const state = held?.recording_status ?? held?.recording?.status;
+      const state = held && recordingStatus(held);
       const isOn = state === "recording" || state === "stopping";
       const request = isOn ? apiStopConferenceRecording : apiStartConferenceRecording;
       await status.whileBusy(() =>

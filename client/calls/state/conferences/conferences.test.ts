@@ -275,6 +275,11 @@ test("a double press records a meeting once, and takes an older error away", asy
   await Promise.all([1, 2].map(() => app.do.conferenceManagement.toggleConferenceRecording(id)));
   expect([active()?.recording_status, errorText()]).toEqual(["recording", ""]);
   expect(server.requests("POST /v1/conferences/:id/recordings/start")).toHaveLength(1);
+
+  const recorded = active();
+  if (recorded) storeConference(app, { ...recorded, recording_status: "" });
+  await app.do.conferenceManagement.toggleConferenceRecording(id);
+  expect(server.requests("POST /v1/conferences/:id/recordings/stop")).toHaveLength(1);
 });
 
 test("a start keeps the meetings for the sake of a recording whose transcript is to come, and not for a plan", async () => {
