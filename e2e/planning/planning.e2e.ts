@@ -84,6 +84,18 @@ test("the page of a meeting goes with it when it is moved, though the news comes
   await button(page, "Изменить встречу и участников").waitFor();
 });
 
+test("whoever cancels a whole plan on its page is told so as the page closes", async ({ openPerson }) => {
+  const { page } = await openPerson(pavel);
+  for (const title of ["Тираж карты: приёмка цветопробы", "Планёрка запуска"]) {
+    await openMeeting(page, title);
+    await button(page, "Отменить встречу").click();
+    const wholeSeries = page.getByRole("radio", { name: "Все будущие встречи серии" });
+    if (await wholeSeries.isVisible()) await wholeSeries.click();
+    await button(page, "Да, отменить").click();
+    await page.getByText(`Встреча «${title}» отменена`, { exact: true }).waitFor();
+  }
+});
+
 test("whoever has edited a plan that is another by now reads it anew, and can save then", async ({ openPerson }) => {
   const [{ page }, { page: other }] = [await openPerson(pavel), await openPerson(pavel)];
   const title = (one: Page) => one.getByLabel("Название");

@@ -1,4 +1,5 @@
 import { useState } from "react";
+import { tellOfEnd } from "../../calls/state/conferences/tellOfEnd.ts";
 import { conferences } from "../../calls/state/conferenceState.ts";
 import { repeats } from "../schedule/recurrenceRules.ts";
 import {
@@ -58,8 +59,8 @@ export function ConferenceInvitationsPanel({ conference, onUpdated }: Conference
       const reply = await apiCancelConferenceOccurrence(token, id, revision, schedule);
       setCancelling(false);
       onUpdated(reply.conference);
-      // The end of the whole plan is told by its record.
-      if (!cancelled || reply.conference.status === "cancelled") return;
+      if (reply.conference.status === "cancelled") return tellOfEnd(app, reply.conference);
+      if (!cancelled) return;
       const when = formatLongDateTime(cancelled.planned_start_at);
       app.do.status.setNotice(
         `Встреча «${cancelled.title}» ${when} отменена. Остальные встречи серии остаются в силе.`,

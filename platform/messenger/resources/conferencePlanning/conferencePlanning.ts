@@ -191,9 +191,10 @@ export function conferencePlanning(messenger: Messenger): void {
       else plan.next = undefined;
       followMeetings(messenger, conference);
     }
-    if (plan?.next || plan?.current) announceConference(messenger, conference);
+    const goesOn = Boolean(plan?.next || plan?.current);
+    if (goesOn) announceConference(messenger, conference);
     else cancelConference(messenger, conference);
-    tell(peopleOf(conference, request.user), "cancelled", conference);
+    tell(peopleOf(conference, request.user), goesOn ? "updated" : "cancelled", conference);
     return answer(conference, request);
   });
 
