@@ -57,7 +57,8 @@ export function historyEntry(call: StoredCall, viewer: User): CallHistoryEntry {
     call_id: call.id,
     origin_conversation_id: originFor(call, viewer),
     kind: call.kind,
-    status: call.status,
+    // Whoever was called has missed what the caller gave up.
+    status: call.participants.get(viewer.id)?.state === "missed" ? "missed" : call.status,
     title: names.slice(0, 2).join(", "),
     started_at: timeText(call.createdAt),
     answered_at: timeText(call.answeredAt),

@@ -87,7 +87,10 @@ test.for<[string, Call["status"], (scene: Scene) => unknown]>([
   await hers.hears("call.ended", { status, current_device_state: "left" });
   await hers.hears("call.invite.resolved", { call_id: call.id });
   const { calls } = await hers.request<{ calls: CallHistoryEntry[] }>("GET /v1/calls");
-  expect(calls).toMatchObject([{ call_id: call.id, status, title: pavel.name, ended_at: expect.any(String) }]);
+  const asSheKnowsIt = status === "cancelled" ? "missed" : status;
+  expect(calls).toMatchObject([
+    { call_id: call.id, status: asSheKnowsIt, title: pavel.name, ended_at: expect.any(String) },
+  ]);
   expect((await hers.act(call, "answer")).code).toBe("invalid_call");
 });
 
