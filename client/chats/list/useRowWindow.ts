@@ -36,8 +36,8 @@ export function useRowWindow(scroller: RefObject<HTMLElement | null>, layout: Li
   useLayoutEffect(() => {
     const before = drawnLayout.current;
     drawnLayout.current = layout;
-    // At the very top the user is watching for what comes.
-    const drift = scrollTop.current > 0 ? driftAt(scrollTop.current, before, layout) : 0;
+    // With the first row in view the user is watching for what comes.
+    const drift = scrollTop.current > ROW_PITCH / 2 ? driftAt(scrollTop.current, before, layout) : 0;
     if (drift === 0) return;
     scrollTop.current += drift;
     scroller.current?.scrollTo({ top: scrollTop.current });
