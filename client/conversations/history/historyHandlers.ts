@@ -225,6 +225,7 @@ export function createHistoryHandlers(app: AppRuntime): HistoryHandlers {
 
     async refreshAfterOutage(isOver = true) {
       const missedAt = performance.now();
+      const wasAtEnd = Boolean(getViewport(app)?.followedMessageId);
       open.set({ missedAt });
       loads().hasMissedEvents ||= isOver;
       await Promise.all([
@@ -233,7 +234,8 @@ export function createHistoryHandlers(app: AppRuntime): HistoryHandlers {
       ]);
       // Else more was missed meanwhile, and another refresh follows.
       if (open.get().missedAt > missedAt) return;
-      app.do.history.returnToUnread();
+      // Whoever has gone there meanwhile wants to be there.
+      if (wasAtEnd) app.do.history.returnToUnread();
       open.set({ missedAt: 0 });
     },
 

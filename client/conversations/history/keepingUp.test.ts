@@ -5,6 +5,7 @@ import { listLoads } from "../list/listLoading.ts";
 import { outbox } from "../sending/outbox.ts";
 import { HISTORY, LIST, numbered, startClient, until, withGroup, testOfWebStorage } from "../testing/runningClient.ts";
 import { unsent } from "../testing/sampleRecords.ts";
+import type { ThreadViewport } from "./openConversation.ts";
 import { threadCache } from "./threadCache.ts";
 import { getViewport, lendViewport } from "./threadViewport.ts";
 
@@ -43,6 +44,19 @@ describe("after an outage whose events are not replayed", () => {
     numbered(51, 200).forEach(post);
     await app.do.history.refreshAfterOutage();
     expect([bodies(), open().hasNewerHistory]).toEqual([numbered(1, 50), true]);
+  });
+
+  test("whoever goes to the end while the refresh waits for the network stays there", async () => {
+    const { app, server, id, idOf, open, openChat } = await withGroup(60, 40);
+    await openChat(id);
+    let viewport: ThreadViewport = { messageId: idOf(21), offset: 0, messageTime: "" };
+    lendViewport(app, open().openWindow.generation, () => viewport);
+    server.faults.drop(HISTORY);
+    const refreshing = app.do.history.refreshAfterOutage(false);
+    viewport = { ...viewport, followedMessageId: idOf(60) };
+    const { scrollTarget } = open();
+    await refreshing;
+    expect(open().scrollTarget).toEqual(scrollTarget);
   });
 });
 
