@@ -63,8 +63,6 @@ test("of two who edit one memo, the later is told and loses nothing", async ({ s
 
   await button(page, /^Открыть заметки чата/).click();
   await button(page, "Заменить моим текстом").waitFor();
-  await button(page, /^Сохранить/).click();
-  await page.getByRole("alert").waitFor();
   expect([await text.inputValue(), await stored()]).toEqual(["# Факты\nОт Павла", "# Факты\nОт Марины"]);
   await button(page, "Заменить моим текстом").click();
   await page.getByRole("article").getByText("От Павла").waitFor();

@@ -170,9 +170,11 @@ function Memo({
               Отменить изменения
             </Button>
           )}
-          <Button variant="primary" busy={saving} onClick={() => void app.do.memo.saveMemo(chat.id)}>
-            {saving ? "Сохраняем…" : "Сохранить"}
-          </Button>
+          {!isOutdated && (
+            <Button variant="primary" busy={saving} onClick={() => void app.do.memo.saveMemo(chat.id)}>
+              {saving ? "Сохраняем…" : "Сохранить"}
+            </Button>
+          )}
         </div>
       )}
     </>
