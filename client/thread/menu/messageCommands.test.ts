@@ -1,24 +1,29 @@
 import { expect, test } from "vitest";
+import { voiceNotes } from "../../composer/voice/voiceNotes.ts";
 import { chat, message, unsent } from "../../conversations/testing/sampleRecords.ts";
+import { createAppRuntime } from "../../runtime/runtime.ts";
 import { offeredCommands, soleLinkOf } from "./messageCommands.ts";
 import type { MessageFacts } from "./messageFacts.ts";
 
+const FACTS: MessageFacts = {
+  activeConversation: chat(),
+  threadConversationId: "chat",
+  currentUserId: "me",
+  assetToken: "",
+  canDeleteMessagesForEveryone: false,
+  composerEnabled: true,
+  messageId: "m1",
+  message: message(1),
+  selectedText: "",
+};
+
+function commands(facts: MessageFacts) {
+  return offeredCommands(facts).flatMap((group) => group.flatMap(({ entry }) => ("label" in entry ? entry : [])));
+}
+
 function labels(changes: Partial<MessageFacts>): string[] {
-  const facts: MessageFacts = {
-    activeConversation: chat(),
-    threadConversationId: "chat",
-    currentUserId: "me",
-    assetToken: "",
-    canDeleteMessagesForEveryone: false,
-    composerEnabled: true,
-    messageId: "m1",
-    message: message(1),
-    selectedText: "",
-    ...changes,
-  };
-  return offeredCommands(facts).flatMap((group) =>
-    group.flatMap(({ entry }) => ("label" in entry ? entry.label(facts) : [])),
-  );
+  const facts = { ...FACTS, ...changes };
+  return commands(facts).map((command) => command.label(facts));
 }
 
 const own = (changes = {}) => ({ message: message(1, { sender_id: "me", ...changes }) });
@@ -58,6 +63,15 @@ test.each<[string, Partial<MessageFacts>, offered: string[], withheld: string[]]
 
 test("a failed message offers nothing that needs the server to know it", () => {
   expect(labels({ message: unsent(1, "failed") })).toEqual(["Повторить", "Копировать", "Удалить у меня"]);
+});
+
+test("a recording stands in the field's place, so nothing is quoted there", () => {
+  const app = createAppRuntime([]);
+  const facts = { ...FACTS, selectedText: "общ" };
+  const quote = commands(facts).find((command) => command.label(facts) === "Цитировать");
+  expect(quote?.isDisabled?.(app, facts)).toBe(false);
+  app.slice(voiceNotes).set({ conversationId: "chat" });
+  expect(quote?.isDisabled?.(app, facts)).toBe(true);
 });
 
 test.each([

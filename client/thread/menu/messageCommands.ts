@@ -1,4 +1,5 @@
 import { extractMessageLinks } from "../../chats/shared/messageLinks.ts";
+import { voiceNotes } from "../../composer/voice/voiceNotes.ts";
 import {
   DOWNLOAD_FAILED_TEXT,
   downloadMessageAttachments,
@@ -60,6 +61,8 @@ const quote: MessageCommand = {
   icon: QuoteGlyph,
   label: () => "Цитировать",
   isOffered: (facts) => reply.isOffered(facts) && facts.selectedText !== "",
+  // The recording stands in the field's place.
+  isDisabled: (app, { threadConversationId }) => app.slice(voiceNotes).get().conversationId === threadConversationId,
   run(app, { messageId, selectedText }) {
     app.do.threadModes.clearMessageSelection();
     void insertQuote(app, selectedText, messageId);
