@@ -5,6 +5,7 @@ import { currentSessionKey } from "../../session/sessionState.ts";
 import { isAdmitted } from "../../session/terms/termsState.ts";
 import { layout } from "../../frame/layout/layoutState.ts";
 import { deferredWrites, whenIdle } from "../deferredWrite.ts";
+import { refreshFoldersAndChannels } from "../folders/folderLoading.ts";
 import { openConversation } from "../history/openConversation.ts";
 import { isUnanswered } from "../loadFailure.ts";
 import { currentLogin, currentUserId, isConnected } from "../../session/login.ts";
@@ -61,6 +62,8 @@ export const foregroundCatchUpEffect: Effect = {
     const pauseMs = !isDesktop() ? 1500 : isConnected(app) ? 60_000 : 15_000;
     if (app.slice(layout).get().isBackground || Date.now() - loads.lastListLoadAt < pauseMs) return;
     void app.do.listLoading.refreshConversationList();
+    // No event tells of a folder that was changed on another device.
+    void refreshFoldersAndChannels(app);
   },
 };
 
