@@ -81,9 +81,12 @@ test("a finger that rests opens the context menu, and presses nothing when it is
   const opened = vi.fn((event: MouseEvent) => event.preventDefault());
   await render(<Button onContextMenu={({ nativeEvent }) => opened(nativeEvent)}>Папка</Button>);
   const target = button("Папка").element();
+  // Safari moves one object along with the finger.
+  const finger = { target, clientX: 0, clientY: 5 };
   const touch = (type: string, clientX: number) => {
-    const touches = type === "touchend" ? [] : [new Touch({ identifier: 1, target, clientX, clientY: 5 })];
-    return target.dispatchEvent(new TouchEvent(type, { touches, bubbles: true, cancelable: true }));
+    finger.clientX = clientX;
+    const event = new Event(type, { bubbles: true, cancelable: true });
+    return target.dispatchEvent(Object.assign(event, { touches: type === "touchend" ? [] : [finger] }));
   };
   vi.useFakeTimers();
   onTestFinished(() => void vi.useRealTimers());

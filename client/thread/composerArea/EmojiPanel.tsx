@@ -31,6 +31,8 @@ export function EmojiPanel({ anchor, facts, onClose, onSent }: ComposerPanelProp
 
   function insertEmoji(emoji: string) {
     app.resource(composerField).current?.insertText(emoji);
+    // The field has taken the focus, and a phone's keyboard would cover the emoji.
+    if (isTouchedPhone()) (document.activeElement as HTMLElement | null)?.blur();
     recordRecentEmoji(app, emoji);
   }
 

@@ -12,6 +12,8 @@ export function watchGestures(body: HTMLElement, listener: GestureListener, sign
   body.addEventListener("wheel", (event) => listener.onGesture(event.deltaY < 0), options);
   body.addEventListener("touchstart", () => listener.onGesture(true), options);
   body.addEventListener("touchend", () => listener.onRelease(), options);
+  // The system took the finger over for a gesture of its own.
+  body.addEventListener("touchcancel", () => listener.onRelease(), options);
   // A press whose target is the body itself is a press on its scroll bar.
   body.addEventListener("pointerdown", (event) => listener.onGesture(event.target === body), options);
   body.addEventListener("pointerup", (event) => event.target === body && listener.onRelease(), options);
