@@ -148,7 +148,9 @@ function spaceFields(organisation: Organisation, { conversation }: Seat): Fields
       space_title: space.title,
       space_avatar_url: photoAddress("spaces", space),
       space_avatar_version: space.photoVersion,
-      has_external_members: conversation.members.keys().some((userId) => !space.roles.has(userId)),
+      has_external_members: conversation.members
+        .values()
+        .some(({ user }) => !space.roles.has(user.id) && user.agent?.spaceId !== space.id),
       hidden_from_space: Boolean(conversation.hiddenFromSpace),
       space_group_visibility: conversation.isPublic ? "public" : "private",
     }

@@ -8,9 +8,17 @@ const waitingLists = (messenger: Messenger) => messenger.keep("waitingMembers", 
 
 /** Those who join once they are paid for, and what they cost until the end of the period. */
 export function waitingMembers(messenger: Messenger, space: StoredSpace) {
-  const userIds = (waitingLists(messenger).get(space.id) ?? []).filter((id) => !space.roles.has(id));
+  const userIds = waitingLists(messenger).get(space.id) ?? [];
   const { tariffId } = billingOf(messenger, space);
   return { userIds, price: userIds.length * tariffById(tariffId).price_per_user_month_kopecks };
+}
+
+export function endWaiting(messenger: Messenger, space: StoredSpace, users: readonly User[]): void {
+  const { userIds } = waitingMembers(messenger, space);
+  waitingLists(messenger).set(
+    space.id,
+    userIds.filter((id) => !users.some((user) => user.id === id)),
+  );
 }
 
 /** Refuses people for whom the tariff has no place, or who are not paid for yet: those it keeps waiting. */

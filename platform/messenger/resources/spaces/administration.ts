@@ -3,11 +3,12 @@ import type { SpaceSnapshot } from "../../../../client/records/space.ts";
 import { setPhoto, uploadedPhoto } from "../../accounts/photos.ts";
 import { userById } from "../../accounts/users.ts";
 import { announceGroupDetails, audience, tellConversation } from "../../chats/announcements.ts";
-import { addMember } from "../../chats/membership.ts";
+import { addMember, findSeat } from "../../chats/membership.ts";
 import { Refusal } from "../../http/replies.ts";
 import type { SignedRequest } from "../../http/router.ts";
 import type { Messenger } from "../../messenger.ts";
 import type { StoredSpace } from "../../organisation.ts";
+import { agentsOf, canFindAgent } from "../agents/storedAgent.ts";
 import { requireSeats } from "../billing/seats.ts";
 import { storedPlans } from "../conferencePlanning/storedPlan.ts";
 import { announceConference } from "../conferences/conferenceNews.ts";
@@ -56,6 +57,11 @@ export function spaceAdministration(messenger: Messenger): void {
         if (heir) heir.role = "owner";
       }
       announceGroupDetails(messenger, conversation);
+    }
+    const user = userById(organisation, userId);
+    for (const agent of agentsOf(organisation, space.id)) {
+      const seat = findSeat(organisation, user.directChatIds.get(agent.id) ?? "", userId);
+      if (seat && !canFindAgent(organisation, user, agent)) dismissMember(messenger, seat);
     }
     withdrawFromMeetings(space, userId);
     announceSpace(space, [userId]);
