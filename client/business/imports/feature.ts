@@ -1,7 +1,6 @@
 import { lazyDialog } from "../../frame/layout/lazyDialog.tsx";
 import { later } from "../../runtime/later.ts";
 import type { Feature } from "../../runtime/runtime.ts";
-import { isConnected } from "../../session/login.ts";
 import { chatImports } from "./importState.ts";
 import { untoldImports } from "./untoldImports.ts";
 
@@ -10,9 +9,9 @@ export const importsFeature: Feature = {
   effects: [
     {
       id: "imports.followEarlier",
-      inputs: (app) => [isConnected(app)],
+      inputs: (app) => [app.account],
       run(app) {
-        if (!isConnected(app) || untoldImports(app).size === 0) return;
+        if (!app.account || untoldImports(app).size === 0) return;
         app.do.imports
           .followEarlierImports()
           .catch((error: unknown) => console.warn("[imports] earlier ones are not followed", error));

@@ -1,11 +1,11 @@
-import { expect, test } from "vitest";
+import { expect, test, vi } from "vitest";
 import { sampleArchives } from "../../../platform/messenger/resources/imports/sampleArchives.ts";
 import { CHATS, PEOPLE } from "../../../platform/messenger/sample/facts.ts";
 import { startClient, startServer, until } from "../../conversations/testing/runningClient.ts";
 import { apiUploadChatImportPreview } from "../../core/endpoints/chatImports.ts";
 import { ApiRequestError } from "../../core/requests/ApiRequestError.ts";
 import { statusLine } from "../../frame/status/statusLine.ts";
-import { currentLogin } from "../../session/login.ts";
+import { currentLogin, isConnected } from "../../session/login.ts";
 import { telegramArchiveTooLargeMessage } from "./importHandlers.ts";
 import { importsFeature } from "./feature.ts";
 import { untoldImports } from "./untoldImports.ts";
@@ -80,11 +80,19 @@ test("whoever comes back hears the end of an import once; another account does n
   app.endAccount();
   const stranger = await open(PEOPLE.marina.id);
   const restarted = await open();
+  const tell = vi.spyOn(restarted.opened.do.status, "setNotice");
+  // An import takes longer than many a connection.
+  server.sockets.cut();
+  await until(() => !isConnected(restarted.opened));
+  await until(() => isConnected(restarted.opened));
   running.remove();
   await until(restarted.heard);
   expect(restarted.heard()).toContain("завершен: 8");
   expect([notice(), stranger.heard()]).toEqual([undefined, undefined]);
   await until(() => untoldImports(restarted.opened).size === 0);
+  // A second one that asks would have heard by then.
+  await new Promise((resolve) => setTimeout(resolve, 2000));
+  expect(tell).toHaveBeenCalledTimes(1);
 });
 
 test("giving up a preview cancels it on the server; a refusal keeps the window and says why", async () => {

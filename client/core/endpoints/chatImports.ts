@@ -1,4 +1,9 @@
-import type { ImportAuthorMapping, ImportTopicMapping, TelegramImportJob } from "../../records/chatImport.ts";
+import type {
+  ImportAuthorMapping,
+  ImportTopicMapping,
+  TelegramImportCounts,
+  TelegramImportJob,
+} from "../../records/chatImport.ts";
 import { apiRequest } from "../requests/apiRequest.ts";
 import { formOf, formQuery, postForm, route } from "./wire.ts";
 
@@ -14,6 +19,23 @@ export const CHAT_IMPORT_UPLOAD_TIMEOUT_MS = 20 * 60_000;
 
 const IMPORT_STEP_TIMEOUT_MS = 60_000;
 
+/** A server may leave out what is zero. */
+const NO_COUNTS: TelegramImportCounts = {
+  chats: 0,
+  topics: 0,
+  authors: 0,
+  messages: 0,
+  media: 0,
+  imported_messages: 0,
+  duplicate_messages: 0,
+  restored_messages: 0,
+  backfilled_media: 0,
+  skipped_messages: 0,
+  failed_messages: 0,
+  rolled_back_messages: 0,
+  rolled_back_media: 0,
+};
+
 /** Only analyses the archive. Nothing is imported before `apiConfirmChatImport`. */
 export function apiUploadChatImportPreview(token: string, upload: ChatImportUpload, signal?: AbortSignal) {
   return postForm<TelegramImportJob>("/v1/imports/telegram/preview", {
@@ -26,16 +48,18 @@ export function apiUploadChatImportPreview(token: string, upload: ChatImportUplo
     }),
     signal,
     timeoutMs: CHAT_IMPORT_UPLOAD_TIMEOUT_MS,
-  });
+  }).then(withAllCounts);
 }
 
 export function apiGetChatImport(token: string, importId: string) {
-  return apiRequest<TelegramImportJob>(route`/v1/imports/telegram/${importId}`, { token });
+  return apiRequest<TelegramImportJob>(route`/v1/imports/telegram/${importId}`, { token }).then(withAllCounts);
 }
 
 export function apiListChatImports(token: string, conversationId: string) {
   const path = `/v1/imports/telegram${formQuery({ target_conversation_id: conversationId })}`;
-  return apiRequest<{ imports?: TelegramImportJob[] }>(path, { token });
+  return apiRequest<{ imports?: TelegramImportJob[] }>(path, { token }).then(({ imports = [] }) => ({
+    imports: imports.map(withAllCounts),
+  }));
 }
 
 export function apiConfirmChatImport(
@@ -43,7 +67,7 @@ export function apiConfirmChatImport(
   importId: string,
   mappings: { authors?: readonly ImportAuthorMapping[]; topics?: readonly ImportTopicMapping[] } = {},
 ) {
-  return runStep<TelegramImportJob>(token, importId, "confirm", mappings);
+  return runStep<TelegramImportJob>(token, importId, "confirm", mappings).then(withAllCounts);
 }
 
 export function apiCancelChatImport(token: string, importId: string) {
@@ -56,7 +80,11 @@ export function apiRollbackChatImport(
   options: { cleanupEmptyImportChats?: boolean } = {},
 ) {
   const body = { cleanup_empty_import_chats: Boolean(options.cleanupEmptyImportChats) };
-  return runStep<TelegramImportJob>(token, importId, "rollback", body);
+  return runStep<TelegramImportJob>(token, importId, "rollback", body).then(withAllCounts);
+}
+
+function withAllCounts(job: TelegramImportJob): TelegramImportJob {
+  return { ...job, counts: { ...NO_COUNTS, ...job.counts } };
 }
 
 function runStep<Reply>(token: string, importId: string, step: "confirm" | "cancel" | "rollback", body?: object) {

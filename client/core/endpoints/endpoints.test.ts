@@ -5,6 +5,7 @@ import { withFileEditMeta } from "../media/editHistory.ts";
 import { beginRecovery, stubServer } from "../testing/stubServer.ts";
 import { apiGetSecurePreviewDocument, apiGetSecurePreviewImage } from "./attachments.ts";
 import { apiLeaveCall } from "./calls.ts";
+import { apiGetChatImport } from "./chatImports.ts";
 import { apiJoinConference, apiLeaveConference } from "./conferences.ts";
 import { apiPauseEventRun } from "./eventRuns.ts";
 import { apiForwardMessages } from "./forwarding.ts";
@@ -18,6 +19,7 @@ import { apiUploadProfilePhoto, apiUploadVideoBackground } from "./profile.ts";
 import { apiMarkConversationRead, apiMarkConversationUnread } from "./readState.ts";
 import { apiRoomAdminAction } from "./rooms.ts";
 import { apiSearchMessages } from "./search.ts";
+import { apiGetServiceQueueAnalytics } from "./serviceQueues.ts";
 import { apiRequestAuthenticatorLogin, apiRequestPhoneOtp } from "./signIn.ts";
 
 vi.mock("../media/mediaImage.ts", () => ({ renderMediaFile: async () => new File([], "rendered") }));
@@ -36,6 +38,21 @@ async function sentBy(operation: Promise<unknown>) {
   await operation;
   return { line: `${init.method} ${url}`, body: init.body };
 }
+
+test("what a server leaves out of its figures is zero", async () => {
+  const importing = apiGetChatImport("t", "i");
+  (await server.next()).answer({ counts: { imported_messages: 8 } });
+  expect((await importing).counts).toMatchObject({ imported_messages: 8, restored_messages: 0, duplicate_messages: 0 });
+
+  const counting = apiGetServiceQueueAnalytics("t", "s", "today");
+  (await server.next()).answer({ live: { open_conversations: 2 }, queues: [{ queue_title: "Карты" }] });
+  expect(await counting).toMatchObject({
+    live: { open_conversations: 2, unassigned_conversations: 0 },
+    period_metrics: { new_requests: 0, resolved_requests: 0 },
+    queues: [{ queue_title: "Карты", open_conversations: 0 }],
+    sla_health: { ok: 0, breached: 0 },
+  });
+});
 
 test.each<[string, string | undefined, () => Promise<unknown>]>([
   ["POST /v1/event-runs/a%2Fb%3A:pause", undefined, () => apiPauseEventRun("t", "a/b:")],

@@ -20,9 +20,41 @@ export function apiListServiceQueues(token: string, spaceId: string) {
   return apiRequest<{ queues?: ClientServiceQueue[] }>(route`/v1/client-service/spaces/${spaceId}/queues`, { token });
 }
 
-export function apiGetServiceQueueAnalytics(token: string, spaceId: string, period: DashboardPeriod) {
+/** A server may leave out what is zero. */
+const NO_FIGURES = {
+  open_conversations: 0,
+  unassigned_conversations: 0,
+  open_assigned_conversations: 0,
+  oldest_waiting_seconds: 0,
+  sla_at_risk_conversations: 0,
+  sla_breached_conversations: 0,
+  new_requests: 0,
+  resolved_requests: 0,
+  median_first_response_seconds: 0,
+  new: 0,
+  resolved: 0,
+  ok: 0,
+  at_risk: 0,
+  breached: 0,
+  none: 0,
+};
+
+export async function apiGetServiceQueueAnalytics(
+  token: string,
+  spaceId: string,
+  period: DashboardPeriod,
+): Promise<ServiceQueueAnalytics> {
   const path = route`/v1/client-service/spaces/${spaceId}/queues/analytics?period=${period}`;
-  return apiRequest<ServiceQueueAnalytics>(path, { token });
+  const figures = await apiRequest<ServiceQueueAnalytics>(path, { token });
+  return {
+    ...figures,
+    live: { ...NO_FIGURES, ...figures.live },
+    period_metrics: { ...NO_FIGURES, ...figures.period_metrics },
+    queues: figures.queues?.map((queue) => ({ ...NO_FIGURES, ...queue })),
+    agents: figures.agents?.map((agent) => ({ ...NO_FIGURES, ...agent })),
+    volume_trend: figures.volume_trend?.map((day) => ({ ...NO_FIGURES, ...day })),
+    sla_health: { ...NO_FIGURES, ...figures.sla_health },
+  };
 }
 
 export function apiUpdateServiceQueue(token: string, spaceId: string, queueId: string, settings: ServiceQueueSettings) {
