@@ -55,9 +55,11 @@ export async function openPerson(
   person: Person | null,
   { via = "session", path = "/", watch, ...options }: PersonOptions = {},
 ): Promise<PersonWindow> {
-  const opened = await preparePerson(browser, server, via === "session" ? person : null, options);
+  const opened = await preparePerson(browser, server, null, options);
   try {
     await watch?.(opened.context);
+    // Playwright itself would store it through a hidden page, which takes a process of its own.
+    if (person && via === "session") await storeSession(opened.page, server, person);
     await opened.page.goto(path);
     if (person && via === "form") await signInThroughForm(opened.page, person.phone);
   } catch (error) {
@@ -93,17 +95,19 @@ export async function preparePerson(
 
 /** Opens a server that this page has not seen before, as this person or signed out. */
 export async function visitAs(page: Page, server: MessengerServer, person: Person | null, path = "/"): Promise<void> {
-  if (person) {
-    // Any document of that origin that is not the messenger.
-    await page.goto(`${server.origin}/runtime-config.js`);
-    await page.evaluate(
-      (items) => {
-        for (const { name, value } of items) localStorage.setItem(name, value);
-      },
-      sessionItems(server, person),
-    );
-  }
+  if (person) await storeSession(page, server, person);
   await page.goto(server.origin + path);
+}
+
+async function storeSession(page: Page, server: MessengerServer, person: Person): Promise<void> {
+  // Any document of that origin that is not the messenger.
+  await page.goto(`${server.origin}/runtime-config.js`);
+  await page.evaluate(
+    (items) => {
+      for (const { name, value } of items) localStorage.setItem(name, value);
+    },
+    sessionItems(server, person),
+  );
 }
 
 /** Returns once the server has accepted the code. */
