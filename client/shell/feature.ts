@@ -2,6 +2,7 @@ import { isNetworkErrorMessage } from "../core/requests/networkErrors.ts";
 import type { Feature } from "../runtime/runtime.ts";
 import { layoutEffects } from "./layout/layoutEffects.ts";
 import { openConversationLink } from "./navigation/deepLinks.ts";
+import { deleteTypedCopies } from "../frame/forms/useTyped.ts";
 import { windowEffects } from "../frame/layout/windowEffects.ts";
 import { createNavigationHandlers } from "../frame/navigation/navigationHandlers.ts";
 import { missingCodeEffect } from "../frame/status/missingCodeEffect.ts";
@@ -23,4 +24,5 @@ export const shellFeature: Feature = {
       },
     },
   ],
+  forgetUser: deleteTypedCopies,
 };

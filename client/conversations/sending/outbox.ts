@@ -1,4 +1,4 @@
-import { readStored, readStoredJson, storedKeys, typedKey, writeStored } from "../../core/storage/webStorage.ts";
+import { readStored, readStoredJson, storedKeys, writeStored } from "../../core/storage/webStorage.ts";
 import { isUnsentMessage, type Message } from "../../records/message.ts";
 import { soundMessages } from "../../records/soundRecords.ts";
 import { type AppRuntime, defineResource } from "../../runtime/runtime.ts";
@@ -215,13 +215,7 @@ class Outbox {
 
 /** Their files lie with the drafts, and go with them. */
 export function clearStoredOutbox(_app: AppRuntime, userId: string) {
-  for (const key of [unsentKey(userId), pollDraftKey(userId), typedKey(userId)].flatMap(storedKeys)) {
-    writeStored(key, null);
-  }
-  // There this tab has copies of what was typed in it.
-  for (const key of Object.keys(globalThis.sessionStorage ?? {})) {
-    if (key.startsWith(typedKey(userId))) sessionStorage.removeItem(key);
-  }
+  for (const key of [unsentKey(userId), pollDraftKey(userId)].flatMap(storedKeys)) writeStored(key, null);
 }
 
 export function unsentKey(userId: string, requestId = ""): string {

@@ -1,7 +1,6 @@
 import { describe, expect, test, vi } from "vitest";
 import { CHATS, PEOPLE } from "../../../platform/messenger/sample/facts.ts";
 import { ensureFileEditMeta, editMetaOf, type PendingImageEdit } from "../../core/media/fileEditMeta.ts";
-import { typedKey } from "../../core/storage/webStorage.ts";
 import { statusLine } from "../../frame/status/statusLine.ts";
 import type { AppRuntime } from "../../runtime/runtime.ts";
 import { isSignedIn } from "../../session/sessionState.ts";
@@ -97,9 +96,8 @@ describe("an unsent message", () => {
     expect([...stored.values()].join()).not.toContain("вкладки");
   });
 
-  test("leaves the device with a session that the server ends, as drafts and typed forms do", async () => {
+  test("leaves the device with a session that the server ends, as drafts do", async () => {
     const { app, server, stored, drafts, send } = await writing();
-    stored.set(typedKey(pavel.id, "form:x"), "Тайна");
     server.faults.drop(SEND);
     await send("Тайна");
     type(app, "Тайна");

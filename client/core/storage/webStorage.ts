@@ -36,8 +36,3 @@ export function writeStored(key: string, value: string | null): boolean {
     return false;
   }
 }
-
-/** Where what is typed outside of the composers outlives its page. Without a name, the start of all the user's keys. */
-export function typedKey(userId: string, name = ""): string {
-  return `velmo.typed.${userId}:${name}`;
-}

@@ -3,7 +3,7 @@ import { render } from "vitest-browser-react";
 import { page } from "vitest/browser";
 import { AppContext } from "../../runtime/context.ts";
 import { createAppRuntime } from "../../runtime/runtime.ts";
-import { useTyped } from "./useTyped.ts";
+import { deleteTypedCopies, useTyped } from "./useTyped.ts";
 
 function AgentForm({ id }: { id: string }) {
   const { typed, type, forget } = useTyped<{ text: string; token: string }>(`agent:${id}`, "token");
@@ -49,6 +49,10 @@ test("what is typed outlives a look elsewhere and a reload, its secrets only the
   expect(Object.values(sessionStorage).join()).not.toContain("perm-1");
   await page.getByRole("button", { name: "Отмена" }).click();
   await form.unmount();
-  await load()("lawyer");
+  form = await load()("lawyer");
   await expect.element(text).toHaveValue("");
+
+  await text.fill("Тайна");
+  deleteTypedCopies(createAppRuntime([]), "pavel");
+  expect(Object.values(sessionStorage).join()).not.toContain("Тайна");
 });

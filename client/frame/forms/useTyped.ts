@@ -1,8 +1,7 @@
 import { useStore } from "zustand";
 import { createStore } from "zustand/vanilla";
-import { typedKey } from "../../core/storage/webStorage.ts";
 import { useApp } from "../../runtime/context.ts";
-import { defineResource } from "../../runtime/runtime.ts";
+import { type AppRuntime, defineResource } from "../../runtime/runtime.ts";
 
 export interface Typed<Fields> {
   /** What has been touched; for all other fields the form shows its record. */
@@ -18,7 +17,7 @@ const UNTOUCHED: Values = {};
 
 /** What is typed into long forms, by their names. The tab's own copy outlives a reload. */
 export const typedForms = defineResource("typedForms", "account", ({ account }) => {
-  const prefix = typedKey(account?.userId ?? "", "form:");
+  const prefix = copiesOf(account?.userId ?? "");
   const forms = createStore<Readonly<Record<string, Values | undefined>>>(() => readCopies(prefix));
   return {
     forms,
@@ -49,11 +48,22 @@ export function useTyped<Fields extends object>(form: string, ...unstored: (keyo
   };
 }
 
+export function deleteTypedCopies(_app: AppRuntime, userId: string): void {
+  for (const key of copyKeys(copiesOf(userId))) sessionStorage.removeItem(key);
+}
+
+function copiesOf(userId: string): string {
+  return `velmo.typed.${userId}:form:`;
+}
+
+function copyKeys(prefix: string): string[] {
+  return Object.keys(sessionStorage).filter((key) => key.startsWith(prefix));
+}
+
 function readCopies(prefix: string): Record<string, Values> {
   try {
-    const keys = Object.keys(sessionStorage).filter((key) => key.startsWith(prefix));
     const read = (key: string) => JSON.parse(sessionStorage.getItem(key) ?? "{}") as Values;
-    return Object.fromEntries(keys.map((key) => [key.slice(prefix.length), read(key)]));
+    return Object.fromEntries(copyKeys(prefix).map((key) => [key.slice(prefix.length), read(key)]));
   } catch {
     return {};
   }
