@@ -2,13 +2,14 @@ import { countOf, type PluralForms } from "../../look/plural.ts";
 import type { AppRuntime } from "../../runtime/runtime.ts";
 import { conversationOfDraft, isWorthKeeping } from "../drafts/composerDraft.ts";
 import { draftStore } from "../drafts/draftStore.ts";
-import { findConversation } from "../list/conversationList.ts";
+import { conversationList, findConversation } from "../list/conversationList.ts";
 import { outbox } from "./outbox.ts";
 
-/** What has not left, as "2 черновика", in the chats that the user can open. */
+/** What has not left, as "2 черновика", in the chats that the user can open. Until the list is known, in all. */
 export function countUnsent(app: AppRuntime): string[] {
   const drafts = app.resource(draftStore);
-  const isFound = (conversationId: string) => findConversation(app, conversationId) !== undefined;
+  const { listLoaded } = app.slice(conversationList).get();
+  const isFound = (conversationId: string) => !listLoaded || findConversation(app, conversationId) !== undefined;
   const messages = app.resource(outbox).messages.filter((message) => isFound(message.conversation_id));
   const written = drafts.ids.filter((id) => {
     const draft = drafts.getConversation(id);

@@ -8,6 +8,7 @@ import { deferredWrites } from "../deferredWrite.ts";
 import { draftId } from "../drafts/composerDraft.ts";
 import { composerState, composerText } from "../drafts/composerState.ts";
 import { findOpenMessage } from "../history/openConversation.ts";
+import { conversationList } from "../list/conversationList.ts";
 import { startClient, until, withGroup } from "../testing/runningClient.ts";
 import { countUnsent } from "./countUnsent.ts";
 import { failedSends } from "./outbox.ts";
@@ -133,6 +134,8 @@ describe("an unsent message", () => {
     expect(countUnsent(app)).toEqual(["1 сообщение", "1 черновик"]);
     app.do.opening.removeConversationLocally(id);
     expect(countUnsent(app)).toEqual([]);
+    app.slice(conversationList).set({ listLoaded: false });
+    expect(countUnsent(app)).toEqual(["1 сообщение", "1 черновик"]);
   });
 
   test("makes room in a full storage, and says so when there is none", async () => {
