@@ -8,7 +8,7 @@ const typed = (body: string) => draftOf({ body, mentions: [] });
 /** A device whose pages are opened one after the other. */
 function setUp() {
   const disk = memoryDrafts();
-  const device = { failing: false, writes: 0, error: "" };
+  const device = { unreadable: false, failing: false, writes: 0, error: "" };
   const write = async (change: () => Promise<void>) => {
     if (device.failing) throw new Error("Quota exceeded");
     device.writes += 1;
@@ -18,7 +18,10 @@ function setUp() {
     new ConversationDraftStore(
       "user",
       {
-        loadUserDrafts: disk.loadUserDrafts,
+        async loadUserDrafts(userId) {
+          if (device.unreadable) throw new Error("Busy");
+          return disk.loadUserDrafts(userId);
+        },
         putDraft: (...draft) => write(() => disk.putDraft(...draft)),
         deleteDraft: (...draft) => write(() => disk.deleteDraft(...draft)),
       },
@@ -93,6 +96,22 @@ test("what is typed while the drafts load joins them; a stopped store neither lo
   await vi.runAllTimersAsync();
   expect(stopped.getConversation("b")).toBeNull();
   expect(await onDisk()).toEqual({ a: "stored", b: "stored" });
+});
+
+test("nothing is written over drafts that could not be read yet", async () => {
+  const { open, device, onDisk } = setUp();
+  const before = open();
+  before.update("a", typed("stored"));
+  await before.flushAll();
+  const store = open();
+  device.unreadable = true;
+  await store.load();
+  store.update("a", typed("typed"));
+  await store.flushAll();
+  expect(await onDisk()).toEqual({ a: "stored" });
+  device.unreadable = false;
+  await store.flushAll();
+  expect(await onDisk()).toEqual({ a: "stored\n\ntyped" });
 });
 
 test("after a restart, an edit that was on its way is aside, and the rest of a forward in the field", async () => {

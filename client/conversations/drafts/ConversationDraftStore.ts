@@ -41,6 +41,7 @@ export class ConversationDraftStore {
   /** Raised when the drafts are given up, so that a load or a failed write of before does not revive them. */
   #generation = 0;
   #reading: Promise<void> | undefined;
+  #isRead = false;
 
   constructor(userId: string, repository: StoredDrafts, reports: StorageReports) {
     this.#userId = userId;
@@ -89,6 +90,7 @@ export class ConversationDraftStore {
     try {
       const stored = await this.#repository.loadUserDrafts(this.#userId);
       if (generation !== this.#generation) return;
+      this.#isRead = true;
       for (const { id, draft: written, lostAttachments } of stored) {
         const draft = { ...written, place: placeAfterRestart(written) };
         const typedMeanwhile = this.getConversation(id);
@@ -139,6 +141,9 @@ export class ConversationDraftStore {
 
   async #write(id: string): Promise<void> {
     this.#tell(id);
+    // It would take the place of words that nobody has seen.
+    if (!this.#isRead) await this.load();
+    if (!this.#isRead) return void this.#unwritten.add(id);
     const generation = this.#generation;
     const held = this.getConversation(id);
     // Another tab, or the next start, would open with it, and the next message would be written into that one.
