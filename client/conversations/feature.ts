@@ -28,7 +28,7 @@ import { createListHandlers } from "./list/listHandlers.ts";
 import { createListLoadingHandlers } from "./list/listLoading.ts";
 import { clearOfflineCache } from "../core/storage/offlineCache.ts";
 import { createMentionHandlers, memberChangesEffect, mentionCandidatesEffect } from "./mentions/mentionHandlers.ts";
-import { createThreadModeHandlers } from "./messages/threadModes.ts";
+import { createThreadModeHandlers } from "./messages/threadModeHandlers.ts";
 import { createMessageHandlers } from "./messages/messageHandlers.ts";
 import { createOpeningHandlers } from "./opening/openingHandlers.ts";
 import { createPrefetchHandlers } from "./opening/prefetchHandlers.ts";

@@ -38,28 +38,28 @@ const NO_NOTIFICATIONS: readonly ReactionNotification[] = [];
 
 export function useMainSubject(): ThreadSubject {
   const chat = useOpenConversation();
-  const viewer = useUserFacts();
+  const me = useUserFacts();
   const threadConversationId = useSlice(openConversation, (open) => open.activeConversationId);
   const threadRevision = useSlice(openConversation, (open) => open.openWindow.generation);
   // The chat's record changes with every message, and a new way to name the senders has every row looked at again.
-  const naming = chat && [chat.type, conversationTitle(chat, viewer), isExternalServiceChat(chat, viewer)].join();
+  const naming = chat && [chat.type, conversationTitle(chat, me), isExternalServiceChat(chat, me)].join();
   const senderOf = useMemo(
-    () => (message: Message) => formatMessageSender(message, chat, viewer),
+    () => (message: Message) => formatMessageSender(message, chat, me),
     // oxlint-disable-next-line exhaustive-deps -- `naming` stands for all that it reads of the chat
-    [naming, viewer],
+    [naming, me],
   );
   return useMemo(
     () => ({
       activeConversation: chat,
       threadConversationId,
       threadRevision,
-      currentUserId: viewer.userId,
-      assetToken: viewer.accessToken,
-      canDeleteMessagesForEveryone: canDeleteForEveryoneInOpenChat(chat, viewer),
+      currentUserId: me.userId,
+      assetToken: me.accessToken,
+      canDeleteMessagesForEveryone: canDeleteForEveryoneInOpenChat(chat, me),
       composerEnabled: canSendInConversation(chat),
       formatMessageSender: senderOf,
     }),
-    [chat, viewer, threadConversationId, threadRevision, senderOf],
+    [chat, me, threadConversationId, threadRevision, senderOf],
   );
 }
 
@@ -100,7 +100,7 @@ export function useMainHeading(
   { messages }: ThreadHistory,
 ): ThreadHeading {
   const app = useApp();
-  const viewer = useUserFacts();
+  const me = useUserFacts();
   const own = useOwnIdentity();
   // A space's link entry names the chat that it opens.
   const entry = useConversation(useSlice(openConversation, (open) => open.activeListEntryId)) ?? activeConversation;
@@ -108,9 +108,9 @@ export function useMainHeading(
   const hasPeer = activeConversation?.type === "dm" && Boolean(activeConversation.peer_user_id);
   const isGroup = activeConversation?.type === "group" || activeConversation?.type === "channel";
   const isDiscussion = Boolean(activeConversation?.discussion);
-  const hasGroupPage = isGroup && !isDiscussion && !isExternalServiceChat(activeConversation, viewer);
+  const hasGroupPage = isGroup && !isDiscussion && !isExternalServiceChat(activeConversation, me);
   const groupId = hasGroupPage ? activeConversation.id : "";
-  const serviceSpaceId = activeConversation && externalServiceTarget(activeConversation, viewer)?.spaceId;
+  const serviceSpaceId = activeConversation && externalServiceTarget(activeConversation, me)?.spaceId;
   const wayBack = useSlice(returnContext, (ways) => contextBackLabel(ways, threadConversationId));
   const memberCount = useSlice(mentionState, (state) => state.mentionMemberCount || entry?.member_count);
   const isPhone = useSlice(layout, (state) => state.layoutMode === "phone");
@@ -123,7 +123,7 @@ export function useMainHeading(
     (messages.findLast(({ sender_id }) => sender_id === typistId)?.sender_label ||
       memberName ||
       entry?.peer_display_name);
-  const typingLabel = typistId && `${contactDisplayName(viewer, typistId, knownName, undefined, "Кто-то")} печатает…`;
+  const typingLabel = typistId && `${contactDisplayName(me, typistId, knownName, undefined, "Кто-то")} печатает…`;
 
   const link = useSlice(realtimeLink, (state) => state.realtimeStatus);
   const historyStatus = useSlice(openConversation, (open) => open.historyStatus);
@@ -133,13 +133,13 @@ export function useMainHeading(
     () => ({
       ...(entry
         ? {
-            title: conversationTitle(entry, viewer),
-            avatarSrc: conversationAvatarSrc(entry, viewer),
-            avatarKind: avatarKindOf(entry, viewer),
-            spaceMeta: conversationSpaceMeta(entry, viewer),
+            title: conversationTitle(entry, me),
+            avatarSrc: conversationAvatarSrc(entry, me),
+            avatarKind: avatarKindOf(entry, me),
+            spaceMeta: conversationSpaceMeta(entry, me),
           }
         : { title: "Добро пожаловать", avatarSrc: own.photoSrc, avatarTitle: own.displayName }),
-      subtitle: headerSubtitle(entry, viewer, memberCount, peerStatus),
+      subtitle: headerSubtitle(entry, me, memberCount, peerStatus),
       peerStatus,
       statusLabel,
       typingLabel,
@@ -163,7 +163,7 @@ export function useMainHeading(
     [
       app,
       entry,
-      viewer,
+      me,
       own,
       memberCount,
       peerStatus,
@@ -206,8 +206,8 @@ export function useMainReadState({
   );
 }
 
-function canDeleteForEveryoneInOpenChat(chat: ConversationSummary | undefined, viewer: UserFacts): boolean {
+function canDeleteForEveryoneInOpenChat(chat: ConversationSummary | undefined, me: UserFacts): boolean {
   if (chat?.type !== "group") return false;
-  const ownsSpace = viewer.spaces.some((space) => space.id === chat.space_id && space.owner_user_id === viewer.userId);
+  const ownsSpace = me.spaces.some((space) => space.id === chat.space_id && space.owner_user_id === me.userId);
   return ownsSpace || chat.role === "owner" || chat.role === "admin";
 }

@@ -49,12 +49,12 @@ export function createSessionStore({ file, origin, instanceId, storage }: Sessio
   };
 }
 
-function isSession(value: unknown): value is StoredSession {
-  const { accessToken, refreshToken, user } = asRecord(value);
-  return [accessToken, refreshToken, asRecord(user).id].every((field) => typeof field === "string");
-}
-
 export function endSession(host: HostState): void {
   host.sessionStore.write(null);
   host.desktopAuthToken = "";
+}
+
+function isSession(value: unknown): value is StoredSession {
+  const { accessToken, refreshToken, user } = asRecord(value);
+  return [accessToken, refreshToken, asRecord(user).id].every((field) => typeof field === "string");
 }

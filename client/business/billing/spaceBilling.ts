@@ -4,6 +4,13 @@ import { defineResource, type AppRuntime } from "../../runtime/runtime.ts";
 import { defineSlice } from "../../runtime/slice.ts";
 import { currentLogin } from "../../session/login.ts";
 
+/** What every part of a loaded account is told. */
+export interface AccountFacts {
+  readonly spaceId: string;
+  readonly account: SpaceBilling;
+  readonly busy: boolean;
+}
+
 /** The account of the space whose billing or contact centre is shown. */
 export const spaceBilling = defineSlice("spaceBilling", "account", () => ({
   spaceId: "",

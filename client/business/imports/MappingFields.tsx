@@ -122,7 +122,7 @@ function ChoiceRow({ label, hint, value, disabled, fixed, others, rowCount, onCh
 }
 
 function useFolderChats({ target }: TelegramImportDialogState): readonly Candidate[] {
-  const viewer = useUserFacts();
+  const me = useUserFacts();
   const folders = useSlice(spaceFolders, (state) => state.folders);
   const listed = useSlice(conversationList, (list) => list.byId);
   if (target.kind !== "forum") return [];
@@ -130,7 +130,7 @@ function useFolderChats({ target }: TelegramImportDialogState): readonly Candida
   return byLabel(
     [...chatIds].flatMap((id) => {
       const chat = listed.get(id);
-      return chat ? [{ id, label: conversationTitle(chat, viewer) }] : [];
+      return chat ? [{ id, label: conversationTitle(chat, me) }] : [];
     }),
   );
 }

@@ -19,7 +19,7 @@ import { LineList, ServiceHero } from "./ServiceLines.tsx";
 /** The service of a space, from which a signed-in client writes to one of its lines or calls it. */
 export function PublicServicePanel({ panel }: { panel: DetailsPanel<"public-service-profile"> }) {
   const app = useApp();
-  const viewer = useUserFacts();
+  const me = useUserFacts();
   const { profile, profileError } = useSlice(publicService, (state) => state);
   const { returnToSpaceDetails: place } = panel;
   const back = () =>
@@ -29,7 +29,7 @@ export function PublicServicePanel({ panel }: { panel: DetailsPanel<"public-serv
     <EditPane title={profile?.title ?? "Клиентский сервис"} hideHeader onBack={back}>
       {profile ? (
         <>
-          <ServiceHero profile={profile} avatarSrc={userAvatarSrc(profile, viewer)}>
+          <ServiceHero profile={profile} avatarSrc={userAvatarSrc(profile, me)}>
             <div className="placeBar">{backButton}</div>
           </ServiceHero>
           <Lines key={profile.space_id} profile={profile} />

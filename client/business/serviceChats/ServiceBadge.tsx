@@ -11,7 +11,7 @@ import "./serviceChats.css";
 /** The chat's queue, beside its title. It brings the hidden panel back. */
 export function ServiceBadge({ chat }: { chat: ConversationSummary }) {
   const app = useApp();
-  const viewer = useUserFacts();
+  const me = useUserFacts();
   const isHidden = useSlice(serviceRequests, (state) => state.isPanelHidden);
   const { space_id: spaceId = chat.space_id, queue_folder_id: folderId } = chat.service_state ?? {};
   // For either side of the chat: the header offers a call only where the queue takes calls.
@@ -23,7 +23,7 @@ export function ServiceBadge({ chat }: { chat: ConversationSummary }) {
   useEffect(() => {
     if (isHidden && document.activeElement === document.body) badge.current?.focus();
   }, [isHidden]);
-  if (!isOwnSpaceServiceChat(chat, viewer)) return null;
+  if (!isOwnSpaceServiceChat(chat, me)) return null;
   return (
     <button
       ref={badge}

@@ -24,17 +24,17 @@ interface OpenForm {
 
 /** What an operator does with the chat of a client, above its messages. */
 export function ServicePanel({ chat }: { chat: ConversationSummary }) {
-  const viewer = useUserFacts();
+  const me = useUserFacts();
   const isHidden = useSlice(serviceRequests, (state) => state.isPanelHidden);
   const { service_state: state } = chat;
-  if (!state || !isOwnSpaceServiceChat(chat, viewer)) return null;
+  if (!state || !isOwnSpaceServiceChat(chat, me)) return null;
   // Another chat, and this one in another queue, begins with everything closed.
   return <Panel key={`${chat.id} ${state.queue_folder_id}`} chat={chat} state={state} isHidden={isHidden} />;
 }
 
 function Panel({ chat, state, isHidden }: { chat: ConversationSummary; state: ServiceState; isHidden: boolean }) {
   const app = useApp();
-  const viewer = useUserFacts();
+  const me = useUserFacts();
   const busy = useSlice(statusLine, (line) => line.busy);
   const [form, setForm] = useState<OpenForm | null>(null);
   const targets = useQueueTargets(state.space_id || chat.space_id);
@@ -139,7 +139,7 @@ function Panel({ chat, state, isHidden }: { chat: ConversationSummary; state: Se
         />
       )}
       {/* One line for all states: a panel that shrank in between would pull the thread off its end. */}
-      <p className="serviceNote">{isResolved ? resolvedNote(chat, viewer) : activeNote(active)}</p>
+      <p className="serviceNote">{isResolved ? resolvedNote(chat, me) : activeNote(active)}</p>
       {form?.name === "queue" && targets && (
         <QueueForm
           chatId={chat.id}
@@ -154,8 +154,8 @@ function Panel({ chat, state, isHidden }: { chat: ConversationSummary; state: Se
   );
 }
 
-function resolvedNote(chat: ConversationSummary, viewer: UserFacts): string {
-  const place = serviceFolderOf(chat, viewer)
+function resolvedNote(chat: ConversationSummary, me: UserFacts): string {
+  const place = serviceFolderOf(chat, me)
     ? "Чат обработан и находится в архиве."
     : "Чат обработан. Найти его можно поиском.";
   return `${place} Новое сообщение клиента вернет его в очередь автоматически.`;

@@ -43,7 +43,7 @@ async function atWork(personId?: string) {
 
 test("a colleague's work on one request reads that chat alone, and nothing else changes", async () => {
   const { app, server, state, list } = await atWork();
-  const viewer = userFactsOf(app);
+  const me = userFactsOf(app);
   const others = list().conversations.filter(({ id }) => id !== COFFEE);
   const lists = () =>
     server.requests("GET /v1/conversations").length + server.requests("GET /v1/spaces/:id/folders").length;
@@ -51,7 +51,7 @@ test("a colleague's work on one request reads that chat alone, and nothing else 
   await server.request(denis.id, `POST ${CHAT}/${COFFEE}/responsibility/accept`);
   await until(() => state(COFFEE)?.responsible_user_id === denis.id);
   expect(lists()).toBe(before);
-  expect(userFactsOf(app)).toBe(viewer);
+  expect(userFactsOf(app)).toBe(me);
   expect(list().conversations.filter(({ id }) => id !== COFFEE)).toEqual(others);
 });
 

@@ -1,8 +1,8 @@
 import { type MouseEvent, useEffect } from "react";
-import { isServiceQueueChat } from "../../conversations/display/serviceChats.ts";
+import { canCallChat, isServiceQueueChat } from "../../conversations/display/serviceChats.ts";
 import { spaceList } from "../../conversations/list/conversationList.ts";
 import { useUserFacts } from "../../conversations/display/userFacts.ts";
-import { canCallChat, serviceQueues } from "../../conversations/serviceQueues/serviceQueues.ts";
+import { serviceQueues } from "../../conversations/serviceQueues/serviceQueues.ts";
 import { lazyView } from "../../frame/layout/lazyView.tsx";
 import { IconButton } from "../../look/controls/IconButton.tsx";
 import { PhoneGlyph, VideoCameraGlyph } from "../../look/icons/glyphs.ts";
@@ -42,8 +42,8 @@ export function CallButtons({ chat }: { chat: ConversationSummary }) {
 
 function ConferenceButton({ chat }: { chat: ConversationSummary }) {
   const app = useApp();
-  const viewer = useUserFacts();
-  const conference = useSlice(conferences, ({ list }) => conferenceOfChat(chat, list, viewer));
+  const me = useUserFacts();
+  const conference = useSlice(conferences, ({ list }) => conferenceOfChat(chat, list, me));
   const running = conference?.status === "ongoing" ? conference : undefined;
   const isKnown = conference !== undefined;
   useEffect(() => {
@@ -54,7 +54,7 @@ function ConferenceButton({ chat }: { chat: ConversationSummary }) {
     );
   }, [app, chat.id, isKnown]);
   const isJoining = useSlice(conferences, (state) => state.joiningConferenceId !== "");
-  const mayStart = useSlice(spaceList, (list) => chat.type === "group" || mayStartInChannel(chat, list, viewer.userId));
+  const mayStart = useSlice(spaceList, (list) => chat.type === "group" || mayStartInChannel(chat, list, me.userId));
   if (!running && !mayStart) return null;
   return (
     <IconButton

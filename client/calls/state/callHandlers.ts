@@ -1,7 +1,8 @@
 import { messageOf } from "../../../shared/untrusted.ts";
+import { canCallChat } from "../../conversations/display/serviceChats.ts";
 import { openConversation } from "../../conversations/history/openConversation.ts";
 import { findConversation } from "../../conversations/list/conversationList.ts";
-import { canCallChat, serviceQueues } from "../../conversations/serviceQueues/serviceQueues.ts";
+import { serviceQueues } from "../../conversations/serviceQueues/serviceQueues.ts";
 import { isDesktop } from "../../core/desktop/bridge.ts";
 import {
   apiAnswerCall,

@@ -31,17 +31,17 @@ export function SharedGroupList({ userId, groups }: { userId: string; groups?: r
 
 function GroupRow({ userId, group }: { userId: string; group: ConversationSummary }) {
   const { contactPage } = useApp().do;
-  const viewer = useUserFacts();
+  const me = useUserFacts();
   const title = group.title || "Группа";
-  const spaceTitle = group.space_title || viewer.spaces.find(({ id }) => id === group.space_id)?.title;
+  const spaceTitle = group.space_title || me.spaces.find(({ id }) => id === group.space_id)?.title;
   return (
     <ListRow
       className="sharedGroupRow"
-      start={<Avatar kind={avatarKindOf(group, viewer)} title={title} src={conversationAvatarSrc(group, viewer)} />}
+      start={<Avatar kind={avatarKindOf(group, me)} title={title} src={conversationAvatarSrc(group, me)} />}
       title={title}
       subtitle={
         <>
-          {spaceTitle && <Avatar kind="space" title={spaceTitle} src={spaceAvatarSrc(group, viewer)} />}
+          {spaceTitle && <Avatar kind="space" title={spaceTitle} src={spaceAvatarSrc(group, me)} />}
           {spaceTitle || "Без пространства"}
         </>
       }

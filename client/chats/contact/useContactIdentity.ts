@@ -39,7 +39,7 @@ const viewedUser = defineResource("viewedUser", "account", () => ({
  */
 export function useContactIdentity(userId: string, given?: FoundUser): ContactIdentity {
   const app = useApp();
-  const viewer = useUserFacts();
+  const me = useUserFacts();
   // Searched once: an incoming message must not cost a pass over the list.
   const [{ message, person, ...found }] = useState(() => ({
     chat: findDirectChat(app, userId),
@@ -59,12 +59,12 @@ export function useContactIdentity(userId: string, given?: FoundUser): ContactId
   const bridgeIdentities = chat?.external_identities ?? [];
   const hasOtherChannel = Boolean(externalProvider) || bridgeIdentities.length > 0;
   return {
-    contactLabel: contactDisplayName(viewer, userId, serverLabel, phoneHint, userId),
+    contactLabel: contactDisplayName(me, userId, serverLabel, phoneHint, userId),
     serverLabel,
     phoneHint,
     avatarSrc: userAvatarSrc(
       { avatar_url: match?.avatar_url || chat?.avatar_url || message?.sender_avatar_url || person?.avatar_url },
-      viewer,
+      me,
     ),
     externalProvider,
     bridgeIdentities,

@@ -12,7 +12,7 @@ import { defaultPinScope } from "../marks/pins.ts";
 import { ConversationList, type ConversationListProps } from "./ConversationList.tsx";
 import { ROW_PITCH } from "./listLayoutRules.ts";
 
-const viewer = {
+const me = {
   userId: "me",
   accessToken: "",
   contacts: {},
@@ -55,7 +55,7 @@ async function show(conversations: ConversationSummary[], props: Partial<Convers
         <ConversationList
           conversations={chats}
           activeConversationId=""
-          viewer={viewer}
+          me={me}
           pinScope={defaultPinScope}
           actions={actions}
           {...props}

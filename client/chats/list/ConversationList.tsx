@@ -15,7 +15,7 @@ export interface ConversationListProps {
   conversations: readonly ConversationSummary[];
   activeConversationId: string;
   /** Rows are redrawn when one of these three is another object. */
-  viewer: UserFacts;
+  me: UserFacts;
   pinScope: PinScope;
   actions: RowActions;
   /** For a client-service queue: sections by who answers. */
@@ -31,7 +31,7 @@ export function ConversationList({
   resumesAtOpenChat = false,
   ...shared
 }: ConversationListProps) {
-  const { userId } = shared.viewer;
+  const { userId } = shared.me;
   const layout = useMemo(
     () => layOutList(groupServiceResponsibility ? responsibilitySections(conversations, userId) : [{ conversations }]),
     [conversations, groupServiceResponsibility, userId],

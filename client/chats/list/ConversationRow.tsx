@@ -44,7 +44,7 @@ interface RowContentProps {
   inSection: boolean;
   /** Turns yesterday's times into dates when the day changes. */
   today: number;
-  viewer: UserFacts;
+  me: UserFacts;
   pinScope: PinScope;
 }
 
@@ -84,35 +84,35 @@ export const ConversationRow = memo(function ConversationRow({ active, actions, 
 
 /** Apart, because opening a chat changes two rows and nothing in them. */
 const RowContent = memo(function RowContent(props: RowContentProps) {
-  const { conversation: chat, inSection, viewer } = props;
+  const { conversation: chat, inSection, me } = props;
   const presence = usePeerPresence(chat);
   const typistId = useSlice(
     typing,
     (state) => state.typingByConversation[chat.open_conversation_id || chat.id]?.userId,
   );
-  const title = conversationTitle(chat, viewer);
-  const isService = isOwnSpaceServiceChat(chat, viewer);
+  const title = conversationTitle(chat, me);
+  const isService = isOwnSpaceServiceChat(chat, me);
   return (
     <>
       <AvatarWithPresenceDot
         title={title}
-        kind={avatarKindOf(chat, viewer)}
-        src={conversationAvatarSrc(chat, viewer)}
+        kind={avatarKindOf(chat, me)}
+        src={conversationAvatarSrc(chat, me)}
         status={presence}
         loading="lazy"
       />
       {chat.discussion?.is_thread && <ThreadGlyph className="chatRowThread" label="Тред" />}
       <span className="chatRowBody">
         <RowHead {...props} title={title} />
-        {isService && <ServiceChips chat={chat} userId={viewer.userId} inSection={inSection} />}
-        {chat.type === "group" && !isService && !typistId && <AuthorLine chat={chat} viewer={viewer} />}
+        {isService && <ServiceChips chat={chat} userId={me.userId} inSection={inSection} />}
+        {chat.type === "group" && !isService && !typistId && <AuthorLine chat={chat} me={me} />}
         <span className="chatRowFoot">
           {typistId ? (
-            <TypingLine chat={chat} typistId={typistId} viewer={viewer} />
+            <TypingLine chat={chat} typistId={typistId} me={me} />
           ) : (
             <ConversationRowPreview
               conversation={chat}
-              fallbackMeta={conversationSubtitle(chat, viewer, presence)}
+              fallbackMeta={conversationSubtitle(chat, me, presence)}
               // A client's chat bears their name already.
               author={isService && authorOf(chat) !== title ? authorOf(chat) : ""}
             />
@@ -125,16 +125,16 @@ const RowContent = memo(function RowContent(props: RowContentProps) {
   );
 });
 
-function RowHead({ conversation: chat, title, viewer, pinScope, today }: RowContentProps & { title: string }) {
+function RowHead({ conversation: chat, title, me, pinScope, today }: RowContentProps & { title: string }) {
   const inSpace = chat.type === "group" && Boolean(chat.space_id);
-  const ownSpace = inSpace ? viewer.spaces.find((space) => space.id === chat.space_id) : undefined;
+  const ownSpace = inSpace ? me.spaces.find((space) => space.id === chat.space_id) : undefined;
   const access = chat.has_external_members ? "external" : chat.space_group_visibility === "private" && "lock";
   const time = chat.last_message_at || chat.last_activity_at || undefined;
   return (
     <span className="chatRowHead">
       {inSpace && (
         <ConversationInlineBadgeGlyph
-          badge={{ kind: "space", src: spaceAvatarSrc(chat, viewer) ?? (ownSpace && userAvatarSrc(ownSpace, viewer)) }}
+          badge={{ kind: "space", src: spaceAvatarSrc(chat, me) ?? (ownSpace && userAvatarSrc(ownSpace, me)) }}
         />
       )}
       <strong>{title}</strong>
@@ -147,10 +147,10 @@ function RowHead({ conversation: chat, title, viewer, pinScope, today }: RowCont
   );
 }
 
-function AuthorLine({ chat, viewer }: { chat: ConversationSummary; viewer: UserFacts }) {
+function AuthorLine({ chat, me }: { chat: ConversationSummary; me: UserFacts }) {
   const author = authorOf(chat);
   if (!author) return null;
-  const src = conversationAvatarSrc({ ...chat, type: "dm", avatar_url: chat.last_message_sender_avatar_url }, viewer);
+  const src = conversationAvatarSrc({ ...chat, type: "dm", avatar_url: chat.last_message_sender_avatar_url }, me);
   return (
     <span className="chatRowAuthor">
       <Avatar title={author} kind="dm" src={src} loading="lazy" />
@@ -159,9 +159,9 @@ function AuthorLine({ chat, viewer }: { chat: ConversationSummary; viewer: UserF
   );
 }
 
-function TypingLine({ chat, typistId, viewer }: { chat: ConversationSummary; typistId: string; viewer: UserFacts }) {
+function TypingLine({ chat, typistId, me }: { chat: ConversationSummary; typistId: string; me: UserFacts }) {
   const memberName = useSlice(mentionState, (state) => state.knownMembers.get(typistId)?.display_name);
-  const name = contactDisplayName(viewer, typistId, memberName, undefined, "Кто-то");
+  const name = contactDisplayName(me, typistId, memberName, undefined, "Кто-то");
   return (
     <span className="chatRowPreview chatRowPreview-typing">
       <TypingDots />

@@ -35,7 +35,7 @@ export function SidebarChatList() {
   // Events and the saved messages bring single chats: those alone are not the list yet.
   const known = useSlice(conversationList, (list) => list.listLoaded || list.listRestored);
   const isPhone = useSlice(layout, (state) => state.layoutMode === "phone");
-  const viewer = useUserFacts();
+  const me = useUserFacts();
   const pinScope = useMemo(() => currentPinScope(selection.scope), [selection.scope]);
   const [menu, setMenu] = useState<{ id: string; at: Point } | null>(null);
   const menuChat = menu && conversations.find(({ id }) => id === menu.id);
@@ -60,11 +60,11 @@ export function SidebarChatList() {
         key={JSON.stringify(selection)}
         conversations={conversations}
         activeConversationId={activeId}
-        viewer={viewer}
+        me={me}
         pinScope={pinScope}
         actions={actions}
         resumesAtOpenChat={isPhone}
-        groupServiceResponsibility={viewer.queueArchives.has(selection.scope?.id ?? "")}
+        groupServiceResponsibility={me.queueArchives.has(selection.scope?.id ?? "")}
       />
       {menuChat && (
         <ChatMenu key={menu.id} chat={menuChat} place="list" anchor={menu.at} onClose={() => setMenu(null)} />

@@ -39,7 +39,7 @@ const SCOPES: readonly MemoAccessScope[] = ["only_space_users", "all_members"];
 
 export function ConversationMemoPanel({ panel: { conversationId } }: { panel: DetailsPanel<"conversation-memo"> }) {
   const app = useApp();
-  const viewer = useUserFacts();
+  const me = useUserFacts();
   const chat = useConversation(conversationId);
   const available = useSlice(spaceList, () => isMemoAvailable(app, chat));
   const state = useSlice(memos, ({ byChat }) => byChat[conversationId]) ?? {};
@@ -54,7 +54,7 @@ export function ConversationMemoPanel({ panel: { conversationId } }: { panel: De
 
   return (
     <EditPane
-      title={chat ? `Заметки чата - ${conversationTitle(chat, viewer)}` : "Заметки чата"}
+      title={chat ? `Заметки чата - ${conversationTitle(chat, me)}` : "Заметки чата"}
       meta={updatedAt && `Обновлено ${updatedAt}`}
     >
       <div className="memoPage">

@@ -11,7 +11,7 @@ import type { ChatDeletion } from "./chatActions.ts";
 
 export function ClearChatDialog({ dialog: { conversationId }, onClose }: DialogProps<"clear-chat">) {
   const app = useApp();
-  const viewer = useUserFacts();
+  const me = useUserFacts();
   const chat = useConversation(conversationId);
   const [clearing, startClearing] = useTransition();
   return (
@@ -31,7 +31,7 @@ export function ClearChatDialog({ dialog: { conversationId }, onClose }: DialogP
         </Button>
       }
     >
-      <p>История чата{chat && ` «${conversationTitle(chat, viewer)}»`} будет очищена только у вас.</p>
+      <p>История чата{chat && ` «${conversationTitle(chat, me)}»`} будет очищена только у вас.</p>
     </ActionDialog>
   );
 }

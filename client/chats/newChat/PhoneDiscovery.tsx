@@ -68,10 +68,10 @@ export function DiscoveredUsers({ forGroup }: { forGroup: boolean }) {
 
 function DiscoveredUser({ user, forGroup }: { user: FoundUser; forGroup: boolean }) {
   const app = useApp();
-  const viewer = useUserFacts();
+  const me = useUserFacts();
   const id = user.user_id;
-  const label = contactDisplayName(viewer, id, user.display_name, user.phone_hint, SOME_CONTACT);
-  const avatarSrc = userAvatarSrc(user, viewer);
+  const label = contactDisplayName(me, id, user.display_name, user.phone_hint, SOME_CONTACT);
+  const avatarSrc = userAvatarSrc(user, me);
   const isListed = useSlice(memberSelection, (state) => state.selectedGroupMembers.some((member) => member.id === id));
   const busy = useSlice(statusLine, (line) => line.busy);
   return (

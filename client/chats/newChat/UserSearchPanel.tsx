@@ -18,7 +18,7 @@ import { useSearchSession } from "../picker/useSearchSession.ts";
 /** The user's own contacts first, then whoever else the server finds. */
 export function UserSearchPanel() {
   const app = useApp();
-  const viewer = useUserFacts();
+  const me = useUserFacts();
   const busy = useSlice(statusLine, (line) => line.busy);
   const [query, setQuery] = useState("");
   const search = useUserSearch({ ...useSearchSession(), scope: "new-chat", query });
@@ -49,7 +49,7 @@ export function UserSearchPanel() {
       <VirtualRows label="Пользователи" items={people} keyOf={idOf}>
         {(user) => (
           <ListRow
-            start={<Avatar kind="dm" title={contactListName(user)} src={userAvatarSrc(user, viewer)} />}
+            start={<Avatar kind="dm" title={contactListName(user)} src={userAvatarSrc(user, me)} />}
             title={contactListName(user)}
             subtitle={user.phone_hint}
             end="Открыть диалог"

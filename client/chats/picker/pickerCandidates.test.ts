@@ -3,7 +3,7 @@ import type { UserFacts } from "../../conversations/display/userFacts.ts";
 import { matchesPickerQuery, memberPickerCandidates } from "./pickerCandidates.ts";
 
 test("somebody known from several sides is offered once, as the space knows them", () => {
-  const viewer = {
+  const me = {
     userId: "me",
     accessToken: "",
     contacts: { yana: { contact_user_id: "yana", display_name: "Яна из кассы" } },
@@ -20,7 +20,7 @@ test("somebody known from several sides is offered once, as the space knows them
         { virtual_user: { user_id: "vera", space_id: "s", visibility_mode: "private", lifecycle_status: "active" } },
       ],
     },
-    viewer,
+    me,
   );
   expect(candidates.map(({ label, source }) => [label, source])).toEqual([
     ["Анна", "space-member"],

@@ -31,9 +31,9 @@ const WEAKEST_FIRST: readonly CandidateSource[] = ["non-space", "space-member", 
 const collator = new Intl.Collator("ru");
 
 /** Everybody the user may know of, each once, by name. The first source that has a name or a picture gives it. */
-export function memberPickerCandidates(sources: CandidateSources, viewer: UserFacts): MemberCandidate[] {
+export function memberPickerCandidates(sources: CandidateSources, me: UserFacts): MemberCandidate[] {
   const byId = new Map<string, MemberCandidate>();
-  for (const next of candidatesOf(sources, viewer)) {
+  for (const next of candidatesOf(sources, me)) {
     const held = byId.get(next.id) ?? next;
     const isStronger = WEAKEST_FIRST.indexOf(next.source) > WEAKEST_FIRST.indexOf(held.source);
     byId.set(next.id, {
@@ -42,7 +42,7 @@ export function memberPickerCandidates(sources: CandidateSources, viewer: UserFa
       source: (isStronger ? next : held).source,
     });
   }
-  byId.delete(viewer.userId);
+  byId.delete(me.userId);
   return [...byId.values()].sort((a, b) => collator.compare(a.label, b.label));
 }
 
@@ -60,17 +60,14 @@ export function matchesPickerQuery(query: string): (candidate: MemberCandidate) 
   };
 }
 
-function* candidatesOf(
-  { roster, chats, found, agents }: CandidateSources,
-  viewer: UserFacts,
-): Generator<MemberCandidate> {
+function* candidatesOf({ roster, chats, found, agents }: CandidateSources, me: UserFacts): Generator<MemberCandidate> {
   for (const { user_id: id, user } of roster) {
     const phoneHint = user?.phone_last4 && `***${user.phone_last4}`;
     yield {
       id,
-      label: contactDisplayName(viewer, id, contactListName({ ...user, user_id: id, phone_hint: phoneHint })),
+      label: contactDisplayName(me, id, contactListName({ ...user, user_id: id, phone_hint: phoneHint })),
       subtitle: user?.is_virtual ? SPACE_AGENT : phoneHint || "Участник пространства",
-      avatarSrc: user && personPhotoSrc(user, viewer.accessToken),
+      avatarSrc: user && personPhotoSrc(user, me.accessToken),
       source: user?.is_virtual ? "space-agent" : "space-member",
     };
   }
@@ -78,21 +75,21 @@ function* candidatesOf(
     if (chat.type !== "dm" || !chat.peer_user_id) continue;
     yield {
       id: chat.peer_user_id,
-      label: conversationTitle(chat, viewer),
+      label: conversationTitle(chat, me),
       subtitle: chat.peer_phone_hint || "Контакт из диалогов",
-      avatarSrc: conversationAvatarSrc(chat, viewer),
+      avatarSrc: conversationAvatarSrc(chat, me),
       source: "non-space",
     };
   }
-  for (const [id, contact] of Object.entries(viewer.contacts)) {
+  for (const [id, contact] of Object.entries(me.contacts)) {
     yield { id, label: contactListName({ ...contact, user_id: id }), subtitle: SOME_CONTACT, source: "non-space" };
   }
   for (const user of found) {
     yield {
       id: user.user_id,
-      label: contactDisplayName(viewer, user.user_id, contactListName(user)),
+      label: contactDisplayName(me, user.user_id, contactListName(user)),
       subtitle: user.phone_hint || SOME_CONTACT,
-      avatarSrc: personPhotoSrc(user, viewer.accessToken),
+      avatarSrc: personPhotoSrc(user, me.accessToken),
       source: "non-space",
     };
   }
@@ -101,7 +98,7 @@ function* candidatesOf(
       id: agent.user_id,
       label: contactListName({ ...agent.user, user_id: agent.user_id }),
       subtitle: SPACE_AGENT,
-      avatarSrc: agent.user && personPhotoSrc(agent.user, viewer.accessToken),
+      avatarSrc: agent.user && personPhotoSrc(agent.user, me.accessToken),
       source: "space-agent",
     };
   }

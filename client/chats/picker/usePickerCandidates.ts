@@ -16,14 +16,14 @@ export type PickerCandidates = ReturnType<typeof usePickerCandidates>;
 /** The people who match the picker's query, with the state of the two loads that bring them. */
 export function usePickerCandidates(spaceId: string | undefined) {
   const app = useApp();
-  const viewer = useUserFacts();
+  const me = useUserFacts();
   const session = useSearchSession();
   const query = useSlice(memberSelection, (state) => state.memberPickerQuery);
   const matches = useSlice(contactDiscovery, (state) => state.contactsResult?.matched_users);
   // Only the first load counts: an incoming message must not sort everybody anew.
   const listLoaded = useSlice(conversationList, (list) => list.listLoaded);
   const chats = useMemo(() => (listLoaded ? app.slice(conversationList).get().conversations : []), [app, listLoaded]);
-  const rosterStatus = useSpaceRoster({ ...session, userId: viewer.userId, spaceId });
+  const rosterStatus = useSpaceRoster({ ...session, userId: me.userId, spaceId });
   const agents = useListedAgents(session.token, spaceId);
   const searchStatus = useUserSearch({ ...session, scope: "member-picker", query });
 
@@ -31,8 +31,8 @@ export function usePickerCandidates(spaceId: string | undefined) {
   const { results, retained } = searchStatus;
   const everybody = useMemo(() => {
     const found = [...(matches ?? []), ...retained];
-    return memberPickerCandidates({ roster: members ?? [], chats, found, agents }, viewer);
-  }, [members, chats, matches, retained, agents, viewer]);
+    return memberPickerCandidates({ roster: members ?? [], chats, found, agents }, me);
+  }, [members, chats, matches, retained, agents, me]);
   const candidates = useMemo(() => {
     const hits = new Set(results.map(({ user_id }) => user_id));
     const matchesQuery = matchesPickerQuery(query);

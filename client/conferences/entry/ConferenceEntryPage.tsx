@@ -97,7 +97,7 @@ function useStartNews({ id, planning }: Conference, { stage, manages }: Entry): 
 function AboutConference({ conference, entry }: { conference: Conference; entry: Entry }) {
   const { title, space_id, space_title, planned_start_at = "", planning, join_policy } = conference;
   const space = useSlice(spaceList, ({ spaces }) => spaces.find(({ id }) => id === space_id));
-  const viewer = useUserFacts();
+  const me = useUserFacts();
   const badge = statusBadge(conference, entry);
   const description = conference.description?.trim();
   const schedule = conferenceScheduleLabel(conference);
@@ -107,7 +107,7 @@ function AboutConference({ conference, entry }: { conference: Conference; entry:
       <header>
         <Avatar kind="group" title={title || "Конференция"} />
         <p>
-          {space && <Avatar kind="space" title={space.title} src={userAvatarSrc(space, viewer)} />}
+          {space && <Avatar kind="space" title={space.title} src={userAvatarSrc(space, me)} />}
           {space?.title || space_title || "Конференция"}
         </p>
         <h2>{title || "Конференция"}</h2>

@@ -17,13 +17,13 @@ interface RosterRowProps {
 
 /** One person beside the call. */
 export function RosterRow({ person, isHost, line, look, end }: RosterRowProps) {
-  const viewer = useUserFacts();
+  const me = useUserFacts();
   const name = person.display_name || person.phone_hint || person.user_id;
   return (
     <li>
       <ListRow
         className={classNames("rosterRow", look && `rosterRow-${look}`)}
-        start={<Avatar kind="dm" title={name} src={userAvatarSrc(person, viewer)} />}
+        start={<Avatar kind="dm" title={name} src={userAvatarSrc(person, me)} />}
         title={
           <>
             {name}

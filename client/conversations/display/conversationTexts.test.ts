@@ -2,7 +2,7 @@ import { expect, test } from "vitest";
 import type { ConversationSummary } from "../../records/conversation.ts";
 import type { PeerStatus } from "../../records/status.ts";
 import { applyServiceSenderLabels } from "../history/presentMessages.ts";
-import { chat, message, VIEWER } from "../testing/sampleRecords.ts";
+import { chat, message, ME } from "../testing/sampleRecords.ts";
 import { canSendInConversation, conversationTitle, formatMessageSender, headerSubtitle } from "./conversationTexts.ts";
 import { dmPresenceText } from "./presenceTexts.ts";
 
@@ -14,8 +14,8 @@ test.each<[contact: string, Fields, string]>([
   ["", { peer_display_name: "***1234", peer_phone_hint: "+7" }, "***1234"],
   ["", { peer_phone_hint: "+7" }, "+7"],
 ])("a direct chat with the contact name %j and %j is called %s", (display_name, fields, title) => {
-  const viewer = { ...VIEWER, contacts: { anna: { contact_user_id: "anna", display_name } } };
-  expect(conversationTitle(chat({ type: "dm", peer_user_id: "anna", ...fields }), viewer)).toBe(title);
+  const me = { ...ME, contacts: { anna: { contact_user_id: "anna", display_name } } };
+  expect(conversationTitle(chat({ type: "dm", peer_user_id: "anna", ...fields }), me)).toBe(title);
 });
 
 test.each<[Partial<PeerStatus>, string]>([
@@ -40,7 +40,7 @@ test.each<[Fields, boolean]>([
 
 test("a customer sees the service, an operator sees the people", () => {
   const service = chat({ title: "Поддержка", space_title: "Север", service_state: { status: "open", space_id: "s" } });
-  const operator = { ...VIEWER, spaces: [{ id: "s", title: "Север" }] };
+  const operator = { ...ME, spaces: [{ id: "s", title: "Север" }] };
   const reply_preview = { message_id: "m0", sender_id: "oleg", sender_label: "Олег" };
   const users = [{ user_id: "oleg", display_name: "Олег", avatar_url: "/oleg.jpg" }];
   const answer = message(1, {
@@ -51,10 +51,10 @@ test("a customer sees the service, an operator sees the people", () => {
     reactions: [{ emoji: "👍", count: 1, users }],
   });
 
-  expect(JSON.stringify(applyServiceSenderLabels(service, answer, VIEWER))).not.toMatch(
+  expect(JSON.stringify(applyServiceSenderLabels(service, answer, ME))).not.toMatch(
     /Анна|Олег|\.jpg|"sender_is_virtual":true/,
   );
-  expect([formatMessageSender(answer, service, VIEWER), headerSubtitle(service, VIEWER, 21)]).toEqual([
+  expect([formatMessageSender(answer, service, ME), headerSubtitle(service, ME, 21)]).toEqual([
     "Поддержка",
     "Клиентский сервис Север",
   ]);

@@ -17,12 +17,12 @@ type Chat = ConversationSummary;
 
 const AGENT_UNAVAILABLE = "AI-агент · Недоступен";
 
-export function conversationTitle(chat: Chat, viewer: UserFacts): string {
+export function conversationTitle(chat: Chat, me: UserFacts): string {
   switch (chat.type) {
     case "saved":
       return "Избранное";
     case "dm":
-      return contactDisplayName(viewer, chat.peer_user_id, chat.peer_display_name, chat.peer_phone_hint, chat.id);
+      return contactDisplayName(me, chat.peer_user_id, chat.peer_display_name, chat.peer_phone_hint, chat.id);
     case "telephony_dm":
       return chat.title || chat.peer_phone_hint || "Телефон";
     default:
@@ -32,21 +32,21 @@ export function conversationTitle(chat: Chat, viewer: UserFacts): string {
 
 /** The user's own name for a person wins over the server's; a masked phone number is the last resort. */
 export function contactDisplayName(
-  viewer: UserFacts,
+  me: UserFacts,
   userId: string | undefined,
   displayName?: string,
   phoneHint?: string,
   fallback?: string,
 ): string {
-  const names = [contactNameOf(viewer.contacts, userId), displayName?.trim()];
+  const names = [contactNameOf(me.contacts, userId), displayName?.trim()];
   const realName = names.find((name) => name && !isMaskedPhone(name));
   return realName || names.find(Boolean) || phoneHint || fallback || "Пользователь";
 }
 
-export function conversationSubtitle(chat: Chat, viewer: UserFacts, peerStatus?: PeerStatus): string {
+export function conversationSubtitle(chat: Chat, me: UserFacts, peerStatus?: PeerStatus): string {
   if (chat.type === "saved") return "Сообщения и файлы для себя";
   if (chat.discussion?.is_thread) return inSpace(chat, "Ветка обсуждения");
-  if (chat.type === "group") return groupSubtitle(chat, viewer);
+  if (chat.type === "group") return groupSubtitle(chat, me);
   if (chat.type === "channel") {
     return chat.capabilities?.can_send || chat.role === "owner" ? "Канал · публикации" : "Канал только для чтения";
   }
@@ -56,13 +56,13 @@ export function conversationSubtitle(chat: Chat, viewer: UserFacts, peerStatus?:
 
 export function headerSubtitle(
   chat: Chat | null | undefined,
-  viewer: UserFacts,
+  me: UserFacts,
   memberCount: number | undefined,
   peerStatus?: PeerStatus,
 ): string {
   if (!chat) return "Откройте чат слева или начните новый диалог через быстрые действия.";
-  if (chat.type !== "group") return conversationSubtitle(chat, viewer, peerStatus);
-  if (isExternalServiceChat(chat, viewer)) return serviceName(chat);
+  if (chat.type !== "group") return conversationSubtitle(chat, me, peerStatus);
+  if (isExternalServiceChat(chat, me)) return serviceName(chat);
   return memberCount ? participantsCountLabel(memberCount) : "Участники";
 }
 
@@ -70,27 +70,27 @@ export function participantsCountLabel(count: number): string {
   return countOf(count, ["участник", "участника", "участников"]);
 }
 
-export function formatMessageSender(message: Message, chat: Chat | null | undefined, viewer: UserFacts): string {
-  if (isOwnMessage(message, viewer.userId)) return "Вы";
+export function formatMessageSender(message: Message, chat: Chat | null | undefined, me: UserFacts): string {
+  if (isOwnMessage(message, me.userId)) return "Вы";
   if (isSignedByChannel(message)) return message.display_author?.label ?? "";
   // To a customer, the service speaks with one voice.
-  if (chat && isExternalServiceChat(chat, viewer)) return conversationTitle(chat, viewer);
-  const contactName = contactNameOf(viewer.contacts, message.sender_id);
+  if (chat && isExternalServiceChat(chat, me)) return conversationTitle(chat, me);
+  const contactName = contactNameOf(me.contacts, message.sender_id);
   if (contactName && !isMaskedPhone(contactName)) return contactName;
   // The imported past of a chat may have had more people in it.
   const isOfTwo = chat?.type === "dm" && !message.imported_from_provider;
-  return isOfTwo ? conversationTitle(chat, viewer) : message.sender_label || message.sender_id;
+  return isOfTwo ? conversationTitle(chat, me) : message.sender_label || message.sender_id;
 }
 
 /** The server's label, or the user's own name for the author. A channel and a service may hide who wrote. */
 export function authorName(
   { sender_id, sender_label }: Pick<MessagePreview, "sender_id" | "sender_label">,
   chat: Chat | null | undefined,
-  viewer: UserFacts,
+  me: UserFacts,
 ): string | undefined {
-  if (chat?.title && sender_id !== viewer.userId && isExternalServiceChat(chat, viewer)) return chat.title;
-  const isPlain = chat && chat.type !== "channel" && !isExternalServiceChat(chat, viewer);
-  return isPlain && sender_label ? contactDisplayName(viewer, sender_id, sender_label) : sender_label;
+  if (chat?.title && sender_id !== me.userId && isExternalServiceChat(chat, me)) return chat.title;
+  const isPlain = chat && chat.type !== "channel" && !isExternalServiceChat(chat, me);
+  return isPlain && sender_label ? contactDisplayName(me, sender_id, sender_label) : sender_label;
 }
 
 export function canSendInConversation(chat: Chat | null | undefined): boolean {
@@ -127,9 +127,9 @@ export function isMaskedPhone(name: string): boolean {
   return /^\*{3}\d{4}$/.test(name);
 }
 
-function groupSubtitle(chat: Chat, viewer: UserFacts): string {
+function groupSubtitle(chat: Chat, me: UserFacts): string {
   if (chat.space_link_kind === "public_profile") return inSpace(chat, "Публичный профиль");
-  if (isExternalServiceChat(chat, viewer)) return serviceName(chat);
+  if (isExternalServiceChat(chat, me)) return serviceName(chat);
   if (chat.space_title) {
     return inSpace(chat, chat.space_group_visibility === "public" ? "Публичная группа" : "Стандартная группа");
   }

@@ -1,4 +1,5 @@
 import type { ConversationSummary } from "../../records/conversation.ts";
+import type { serviceQueues } from "../serviceQueues/serviceQueues.ts";
 import type { UserFacts } from "./userFacts.ts";
 
 export interface ServiceLine {
@@ -17,21 +18,27 @@ export function isExternalServiceChat(chat: ConversationSummary, { spaces }: Pic
 }
 
 /** Only operators see a request's queue and who answers it; the customer does not. */
-export function isOwnSpaceServiceChat(chat: ConversationSummary, viewer: Pick<UserFacts, "spaces">): boolean {
-  return Boolean(chat.service_state) && !isExternalServiceChat(chat, viewer);
+export function isOwnSpaceServiceChat(chat: ConversationSummary, me: Pick<UserFacts, "spaces">): boolean {
+  return Boolean(chat.service_state) && !isExternalServiceChat(chat, me);
 }
 
 /** For the customer: the service that they write to. */
-export function externalServiceTarget(
-  chat: ConversationSummary,
-  viewer: Pick<UserFacts, "spaces">,
-): ServiceLine | null {
+export function externalServiceTarget(chat: ConversationSummary, me: Pick<UserFacts, "spaces">): ServiceLine | null {
   const { space_id: spaceId, queue_folder_id: folderId } = chat.service_state ?? {};
-  return spaceId && folderId && isExternalServiceChat(chat, viewer) ? { spaceId, folderId } : null;
+  return spaceId && folderId && isExternalServiceChat(chat, me) ? { spaceId, folderId } : null;
 }
 
 export function isServiceQueueChat({ type, service_state: state }: ConversationSummary): boolean {
   return type === "group" && Boolean(state?.queue_folder_id?.trim());
+}
+
+/** Whether a call reaches somebody there: a person, or those who answer in the chat's queue. */
+export function canCallChat(
+  { callEnabledByQueue }: Pick<ReturnType<typeof serviceQueues.initial>, "callEnabledByQueue">,
+  chat: ConversationSummary,
+): boolean {
+  if (chat.type === "dm" || chat.type === "telephony_dm") return true;
+  return isServiceQueueChat(chat) && Boolean(callEnabledByQueue[chat.service_state?.queue_folder_id ?? ""]);
 }
 
 /** The folder of its queue until the chat is resolved, and then the queue's archive, if it has one. */

@@ -25,7 +25,7 @@ const lastUserFacts = defineResource("lastUserFacts", "account", () => ({ value:
 /** The same object for as long as nothing in it changes. */
 export function userFactsOf(app: AppRuntime): UserFacts {
   const session = currentSession(app);
-  const viewer: UserFacts = {
+  const me: UserFacts = {
     userId: session?.user.id ?? "",
     accessToken: session?.accessToken ?? "",
     contacts: app.slice(contactBook).get().contactsByUserId,
@@ -37,8 +37,8 @@ export function userFactsOf(app: AppRuntime): UserFacts {
   };
   const last = app.resource(lastUserFacts);
   const held = last.value;
-  if (held && (Object.keys(viewer) as (keyof UserFacts)[]).every((name) => held[name] === viewer[name])) return held;
-  return (last.value = viewer);
+  if (held && (Object.keys(me) as (keyof UserFacts)[]).every((name) => held[name] === me[name])) return held;
+  return (last.value = me);
 }
 
 export function useUserFacts(): UserFacts {

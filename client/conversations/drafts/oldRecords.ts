@@ -2,8 +2,9 @@ import { conversationOfDraft, draftId, joinDrafts } from "./composerDraft.ts";
 import type { StoredDraft } from "./IndexedDbDraftRepository.ts";
 
 /**
- * Earlier versions of the application kept a draft for each tab that had written it, behind an "@", and had other names
- * for an edit. This makes drafts of today of them, and can go once nobody comes from such a version any more.
+ * Builds from before 29 December 2026 kept a draft for each tab that had written it, behind an "@", and had other names
+ * for an edit. This makes drafts of today of them. From July 2027 on nobody is expected to come from such a build, and
+ * it can go.
  */
 export function joinOldRecords(drafts: readonly StoredDraft[]): StoredDraft[] {
   const joined = new Map<string, StoredDraft>();

@@ -49,7 +49,7 @@ export interface HistoryHandlers {
   /** Events were missed, and a refresh will follow. */
   noteGap(): void;
   /** The open chat was marked unread from this message on, which the thread then shows. */
-  forgetSeen(messageId?: string): void;
+  showMarkedUnread(messageId?: string): void;
   /** The messages of the open window have changed, or a part of it has been given up. */
   replaceMessages(messages: readonly Message[], cursor?: HistoryCursor | null, hasNewerHistory?: boolean): void;
   /** After the history was cleared: an empty thread that waits for nothing. */
@@ -292,7 +292,7 @@ export function createHistoryHandlers(app: AppRuntime): HistoryHandlers {
 
     noteGap: () => open.set({ missedAt: performance.now() }),
 
-    forgetSeen(messageId) {
+    showMarkedUnread(messageId) {
       const { manualUnreadVersion, focusMessageRevision } = open.get();
       const shown = messageId && { focusMessageId: messageId, focusMessageRevision: focusMessageRevision + 1 };
       open.set({ manualUnreadVersion: manualUnreadVersion + 1, ...shown });

@@ -11,10 +11,10 @@ import { sortUniqueMessages } from "../messages/messageOrder.ts";
 
 /** One message of the server as the thread shows it. */
 export function presentMessage(app: AppRuntime, message: Message): Message {
-  const viewer = userFactsOf(app);
+  const me = userFactsOf(app);
   const chat = findConversation(app, message.conversation_id);
   const corrected = importedPreviewGuard.apply(message);
-  return applyServiceSenderLabels(chat, ownMessageWithStatus(corrected, viewer.userId), viewer);
+  return applyServiceSenderLabels(chat, ownMessageWithStatus(corrected, me.userId), me);
 }
 
 /** The messages of a page as the thread shows them: in order, without deleted ones. */
@@ -34,21 +34,21 @@ export function unhideReturnedMessages(app: AppRuntime, conversationId: string, 
 export function applyServiceSenderLabels(
   chat: ConversationSummary | undefined,
   message: Message,
-  viewer: UserFacts,
+  me: UserFacts,
 ): Message {
-  if (!chat?.title || !isExternalServiceChat(chat, viewer)) return message;
+  if (!chat?.title || !isExternalServiceChat(chat, me)) return message;
   const sender_label = chat.title;
   const relabel = (preview: MessagePreview | undefined) =>
-    preview && preview.sender_id !== viewer.userId ? { ...preview, sender_label } : preview;
+    preview && preview.sender_id !== me.userId ? { ...preview, sender_label } : preview;
   const face = { display_name: sender_label, avatar_url: chat.space_avatar_url };
   const reactions = message.reactions?.map((reaction) => ({
     ...reaction,
-    users: reaction.users?.map((person) => (person.user_id === viewer.userId ? person : { ...person, ...face })),
+    users: reaction.users?.map((person) => (person.user_id === me.userId ? person : { ...person, ...face })),
   }));
   return {
     ...message,
     ...(reactions && { reactions }),
-    ...(!isOwnMessage(message, viewer.userId) && {
+    ...(!isOwnMessage(message, me.userId) && {
       sender_label,
       sender_avatar_url: chat.space_avatar_url,
       sender_is_virtual: false,

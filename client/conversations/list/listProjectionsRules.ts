@@ -50,13 +50,13 @@ export function followList<T>(projection: Projection<T>): (list: ListIndex) => T
 
 export function visibleConversations(
   selection: SidebarSelection,
-  viewer: UserFacts,
+  me: UserFacts,
 ): Projection<readonly ConversationSummary[]> {
   const variants = layoutTolerantQueryVariants(selection.query);
   const pinScope = currentPinScope(selection.scope);
   const order = pinnedFirst(pinScope);
   const isVisible = (entry: ConversationSummary) =>
-    matchesSidebarFilter(entry, selection, viewer) && matchesSidebarQuery(entry, variants, viewer);
+    matchesSidebarFilter(entry, selection, me) && matchesSidebarQuery(entry, variants, me);
   const ifVisible = (entry?: ConversationSummary) => (entry && isVisible(entry) ? entry : undefined);
   return {
     build(entries) {
@@ -79,25 +79,25 @@ const FILTERS = Object.keys(SECTION_CHATS) as SidebarFilter[];
 const NOTHING_UNREAD: UnreadTotals = { total: 0, byFilter: {}, bySpace: {}, byFolder: {} };
 
 /** Each counter is the sum over the chats that its button shows. */
-export function unreadSums(viewer: UserFacts): Projection<UnreadTotals> {
+export function unreadSums(me: UserFacts): Projection<UnreadTotals> {
   function add(totals: UnreadTotals, entry: ConversationSummary | undefined, sign: 1 | -1): UnreadTotals {
-    const amount = entry ? sign * unreadContribution(entry, viewer.userId) : 0;
+    const amount = entry ? sign * unreadContribution(entry, me.userId) : 0;
     if (!entry || amount === 0) return totals;
     const byFilter = { ...totals.byFilter };
     for (const filter of FILTERS) {
-      if (!matchesSidebarFilter(entry, { filter, scope: null }, viewer)) continue;
+      if (!matchesSidebarFilter(entry, { filter, scope: null }, me)) continue;
       byFilter[filter] = (byFilter[filter] ?? 0) + amount;
     }
     const id = entry.space_id;
-    const inSpace = id && matchesSidebarFilter(entry, { filter: "all", scope: { kind: "space", id } }, viewer);
+    const inSpace = id && matchesSidebarFilter(entry, { filter: "all", scope: { kind: "space", id } }, me);
     const bySpace = inSpace ? { ...totals.bySpace, [id]: (totals.bySpace[id] ?? 0) + amount } : totals.bySpace;
     let { byFolder } = totals;
-    for (const folderId of viewer.folderIdsByChat.get(entry.id) ?? []) {
-      if (!matchesSidebarFilter(entry, { filter: "all", scope: { kind: "folder", id: folderId } }, viewer)) continue;
+    for (const folderId of me.folderIdsByChat.get(entry.id) ?? []) {
+      if (!matchesSidebarFilter(entry, { filter: "all", scope: { kind: "folder", id: folderId } }, me)) continue;
       byFolder = { ...byFolder, [folderId]: (byFolder[folderId] ?? 0) + amount };
     }
-    for (const { id: folderId } of spaceFoldersOf(entry, viewer)) {
-      if (!isShownInChatLists(entry, viewer.hideThreadsFromChatLists)) continue;
+    for (const { id: folderId } of spaceFoldersOf(entry, me)) {
+      if (!isShownInChatLists(entry, me.hideThreadsFromChatLists)) continue;
       byFolder = { ...byFolder, [folderId]: (byFolder[folderId] ?? 0) + amount };
     }
     // A link entry mirrors a chat that is counted already.

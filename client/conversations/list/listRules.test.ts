@@ -1,7 +1,7 @@
 import { describe, expect, test } from "vitest";
 import type { ConversationSummary } from "../../records/conversation.ts";
 import type { Message } from "../../records/message.ts";
-import { at, chat, idsOf, message, unsent, VIEWER } from "../testing/sampleRecords.ts";
+import { at, chat, idsOf, message, unsent, ME } from "../testing/sampleRecords.ts";
 import { withIncomingMessage, withOwnMessage } from "./lastMessageRules.ts";
 import { emptyListIndex, withEntries, withEntry } from "./listIndexRules.ts";
 import { mergeFetchedList } from "./listJournal.ts";
@@ -150,12 +150,12 @@ describe("what the sidebar shows", () => {
     [{ scope: { kind: "space", id: "s" } }, false, ["inSpace", "branch"]],
     [{ query: " GHBDtn " }, false, ["dm"]],
   ])("%j, threads hidden: %s", (selection, hideThreadsFromChatLists, ids) => {
-    const projection = visibleConversations({ ...ALL, ...selection }, { ...VIEWER, hideThreadsFromChatLists });
+    const projection = visibleConversations({ ...ALL, ...selection }, { ...ME, hideThreadsFromChatLists });
     expect(idsOf(projection.build(entries))).toEqual(ids);
   });
 
   test("unread sums leave out muted chats, other operators' chats and mirrors", () => {
-    expect(unreadSums(VIEWER).build(entries)).toEqual({
+    expect(unreadSums(ME).build(entries)).toEqual({
       total: 29,
       byFolder: {},
       byFilter: { all: 29, dm: 1, threads: 8 },
@@ -166,8 +166,8 @@ describe("what the sidebar shows", () => {
   test("following the list step by step gives what sorting and summing anew would", () => {
     let seed = 7;
     const random = (limit: number) => (seed = (seed * 48271) % 2147483647) % limit;
-    const followVisible = followList(visibleConversations(ALL, VIEWER));
-    const followSums = followList(unreadSums(VIEWER));
+    const followVisible = followList(visibleConversations(ALL, ME));
+    const followSums = followList(unreadSums(ME));
     let index = emptyListIndex();
     for (let round = 0; round < 200; round++) {
       // Every tenth burst is longer than the list remembers.
@@ -178,8 +178,8 @@ describe("what the sidebar shows", () => {
       }
       const sorted = withEntries(emptyListIndex(), index.byId.values()).conversations;
       expect(index.conversations).toEqual(sorted);
-      expect(followVisible(index)).toEqual(visibleConversations(ALL, VIEWER).build(sorted));
-      expect(followSums(index)).toMatchObject(unreadSums(VIEWER).build(sorted));
+      expect(followVisible(index)).toEqual(visibleConversations(ALL, ME).build(sorted));
+      expect(followSums(index)).toMatchObject(unreadSums(ME).build(sorted));
     }
   });
 
@@ -194,8 +194,8 @@ describe("what the sidebar shows", () => {
     let index = withEntries(emptyListIndex(), watched);
     expect(withEntries(index, structuredClone(plain)) === index).toBe(true);
 
-    const followVisible = followList(visibleConversations(ALL, VIEWER));
-    const followSums = followList(unreadSums(VIEWER));
+    const followVisible = followList(visibleConversations(ALL, ME));
+    const followSums = followList(unreadSums(ME));
     followVisible(index);
     followSums(index);
     looked.clear();

@@ -12,10 +12,10 @@ import { followList, unreadSums, visibleConversations, type UnreadTotals } from 
 export function useVisibleConversations(query = ""): readonly ConversationSummary[] {
   const filter = useSlice(navigation, (place) => place.sidebarFilter);
   const scope = useSlice(navigation, (place) => place.sidebarScope);
-  const viewer = useUserFacts();
+  const me = useUserFacts();
   const select = useMemo(
-    () => followList(visibleConversations({ filter, scope, query }, viewer)),
-    [filter, scope, query, viewer],
+    () => followList(visibleConversations({ filter, scope, query }, me)),
+    [filter, scope, query, me],
   );
   return useSlice(conversationList, select);
 }
@@ -30,15 +30,15 @@ export function useOpenConversation(): ConversationSummary | undefined {
 }
 
 const unreadFollower = defineResource("unreadFollower", "account", (app) => {
-  const viewer = userFactsOf(app);
-  return { viewer, follow: followList(unreadSums(viewer)) };
+  const me = userFactsOf(app);
+  return { me, follow: followList(unreadSums(me)) };
 });
 
 /** The same object until a counter changes. Costs one step for each changed entry, however long the list is. */
 export function totalUnread(app: AppRuntime): UnreadTotals {
-  const viewer = userFactsOf(app);
+  const me = userFactsOf(app);
   const follower = app.resource(unreadFollower);
-  if (follower.viewer !== viewer) Object.assign(follower, { viewer, follow: followList(unreadSums(viewer)) });
+  if (follower.me !== me) Object.assign(follower, { me, follow: followList(unreadSums(me)) });
   return follower.follow(app.slice(conversationList).get());
 }
 

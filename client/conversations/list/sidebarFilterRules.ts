@@ -24,9 +24,9 @@ export function isShownInChatLists(entry: ConversationSummary, hideThreads: bool
 }
 
 /** The chats of each section of the list. */
-export const SECTION_CHATS: Record<SidebarFilter, (entry: ConversationSummary, viewer: UserFacts) => boolean> = {
-  all: (entry, viewer) =>
-    !isHiddenFromAllChats(entry, viewer) && !entry.space_link_id && isServiceChatVisible(entry, viewer.userId),
+export const SECTION_CHATS: Record<SidebarFilter, (entry: ConversationSummary, me: UserFacts) => boolean> = {
+  all: (entry, me) =>
+    !isHiddenFromAllChats(entry, me) && !entry.space_link_id && isServiceChatVisible(entry, me.userId),
   dm: ({ type }) => type === "dm" || type === "saved",
   group: ({ type, space_id }) => type === "group" && !space_id,
   channel: ({ type }) => type === "channel",
@@ -37,31 +37,31 @@ export const SECTION_CHATS: Record<SidebarFilter, (entry: ConversationSummary, v
 export function matchesSidebarFilter(
   entry: ConversationSummary,
   { filter, scope }: Omit<SidebarSelection, "query">,
-  viewer: UserFacts,
+  me: UserFacts,
 ): boolean {
   const showsThreads = filter === "threads" && !scope;
-  if (!showsThreads && !isShownInChatLists(entry, viewer.hideThreadsFromChatLists)) return false;
+  if (!showsThreads && !isShownInChatLists(entry, me.hideThreadsFromChatLists)) return false;
   if (scope) {
-    if (hasServiceState(entry)) return scope.kind === "spaceFolder" && serviceFolderOf(entry, viewer) === scope.id;
-    if (scope.kind === "folder") return Boolean(viewer.folderIdsByChat.get(entry.id)?.includes(scope.id));
+    if (hasServiceState(entry)) return scope.kind === "spaceFolder" && serviceFolderOf(entry, me) === scope.id;
+    if (scope.kind === "folder") return Boolean(me.folderIdsByChat.get(entry.id)?.includes(scope.id));
     if (scope.kind === "space") return entry.space_id === scope.id && !entry.hidden_from_space;
-    return spaceFoldersOf(entry, viewer).some(({ id }) => id === scope.id);
+    return spaceFoldersOf(entry, me).some(({ id }) => id === scope.id);
   }
   if (filter !== "all" && (hasServiceState(entry) || (entry.space_link_id && entry.hidden_from_space))) return false;
-  return SECTION_CHATS[filter](entry, viewer);
+  return SECTION_CHATS[filter](entry, me);
 }
 
-export function spaceFoldersOf(entry: ConversationSummary, viewer: UserFacts): readonly SpaceChatFolder[] {
-  const key = hasServiceState(entry) ? serviceFolderOf(entry, viewer) : entry.id;
-  return viewer.spaceFoldersByChat.get(key ?? "") ?? [];
+export function spaceFoldersOf(entry: ConversationSummary, me: UserFacts): readonly SpaceChatFolder[] {
+  const key = hasServiceState(entry) ? serviceFolderOf(entry, me) : entry.id;
+  return me.spaceFoldersByChat.get(key ?? "") ?? [];
 }
 
-function isHiddenFromAllChats(entry: ConversationSummary, viewer: UserFacts): boolean {
-  return spaceFoldersOf(entry, viewer).some((folder) => folder.hiddenFromAllChats && folder.spaceId === entry.space_id);
+function isHiddenFromAllChats(entry: ConversationSummary, me: UserFacts): boolean {
+  return spaceFoldersOf(entry, me).some((folder) => folder.hiddenFromAllChats && folder.spaceId === entry.space_id);
 }
 
 interface SearchedTexts {
-  viewer: UserFacts;
+  me: UserFacts;
   /** The words of the title alone, by which a match is near or far. */
   name: readonly string[];
   text: string;
@@ -70,23 +70,19 @@ interface SearchedTexts {
 /** Worded once for each entry, not once for each keystroke. */
 const searchedTexts = new WeakMap<ConversationSummary, SearchedTexts>();
 
-export function searchedTextsOf(entry: ConversationSummary, viewer: UserFacts): SearchedTexts {
+export function searchedTextsOf(entry: ConversationSummary, me: UserFacts): SearchedTexts {
   const held = searchedTexts.get(entry);
-  if (held?.viewer === viewer) return held;
-  const title = conversationTitle(entry, viewer);
+  if (held?.me === me) return held;
+  const title = conversationTitle(entry, me);
   // Of the subtitle, only what is not said of every other chat as well.
   const text = foldText([title, entry.space_title, entry.subtitle, entry.last_message_preview].join(" "));
-  const worded = { viewer, name: searchWords(title), text };
+  const worded = { me, name: searchWords(title), text };
   searchedTexts.set(entry, worded);
   return worded;
 }
 
-export function matchesSidebarQuery(
-  entry: ConversationSummary,
-  variants: readonly string[],
-  viewer: UserFacts,
-): boolean {
-  return variants.length === 0 || matchesFolded(searchedTextsOf(entry, viewer).text, variants);
+export function matchesSidebarQuery(entry: ConversationSummary, variants: readonly string[], me: UserFacts): boolean {
+  return variants.length === 0 || matchesFolded(searchedTextsOf(entry, me).text, variants);
 }
 
 export function currentPinScope(scope: SidebarScope | null): PinScope {

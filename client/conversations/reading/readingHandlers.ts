@@ -102,7 +102,7 @@ export function createReadingHandlers(app: AppRuntime): ReadingHandlers {
         unread_count: entry.unread_count || 1,
         oldest_unread_message_id: messageId ?? entry.oldest_unread_message_id,
       }));
-      if (isOpen) app.do.history.forgetSeen(messageId);
+      if (isOpen) app.do.history.showMarkedUnread(messageId);
       const upsertAnswer = app.do.conversations.expectConversation();
       try {
         const chat = await apiMarkConversationUnread(login.accessToken, conversationId, { messageId });

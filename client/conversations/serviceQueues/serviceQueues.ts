@@ -1,9 +1,7 @@
 import type { ClientServiceQueue, PublicServiceEntry } from "../../records/clientService.ts";
-import type { ConversationSummary } from "../../records/conversation.ts";
 import { isSameRecord } from "../../records/sameRecord.ts";
 import type { AppRuntime } from "../../runtime/runtime.ts";
 import { defineSlice } from "../../runtime/slice.ts";
-import { isServiceQueueChat } from "../display/serviceChats.ts";
 
 /** Where the resolved requests of each queue stand, by the queue's folder. */
 export type QueueArchives = ReadonlyMap<string, string>;
@@ -38,13 +36,4 @@ export function applyQueueCallSettings(
   app.slice(serviceQueues).set(({ callEnabledByQueue: held }) => ({
     callEnabledByQueue: { ...held, ...Object.fromEntries(flags) },
   }));
-}
-
-/** Whether a call reaches somebody there: a person, or those who answer in the chat's queue. */
-export function canCallChat(
-  { callEnabledByQueue }: Pick<ReturnType<typeof serviceQueues.initial>, "callEnabledByQueue">,
-  chat: ConversationSummary,
-): boolean {
-  if (chat.type === "dm" || chat.type === "telephony_dm") return true;
-  return isServiceQueueChat(chat) && Boolean(callEnabledByQueue[chat.service_state?.queue_folder_id ?? ""]);
 }

@@ -2,7 +2,7 @@ import type { ConversationSummary } from "../../records/conversation.ts";
 import type { Message } from "../../records/message.ts";
 import type { UserFacts } from "../display/userFacts.ts";
 
-export const VIEWER: UserFacts = {
+export const ME: UserFacts = {
   userId: "me",
   accessToken: "",
   contacts: {},

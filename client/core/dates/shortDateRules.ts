@@ -23,15 +23,6 @@ export function isSameLocalDay(a: Date, b: Date): boolean {
   return a.getDate() === b.getDate() && a.getMonth() === b.getMonth() && a.getFullYear() === b.getFullYear();
 }
 
-function dayAndMonth(date: Date): string {
-  return `${date.getDate()} ${MONTHS[date.getMonth()]}`;
-}
-
-function readInstant(value: Instant | null | undefined): Date | null {
-  const date = new Date(value || NaN);
-  return Number.isNaN(date.getTime()) ? null : date;
-}
-
 /** With the date and the time, unless told otherwise. Empty for what is no instant: a record may come without it. */
 export function formatDateTime(time: string | null | undefined, options?: Intl.DateTimeFormatOptions): string {
   const date = new Date(time ?? "");
@@ -57,4 +48,13 @@ export function formatCallHistoryTime(value: Instant | null | undefined, now: In
   const date = readInstant(value);
   if (!date) return "";
   return isSameLocalDay(date, new Date(now)) ? formatClockTime(date) : `${dayAndMonth(date)}, ${formatClockTime(date)}`;
+}
+
+function dayAndMonth(date: Date): string {
+  return `${date.getDate()} ${MONTHS[date.getMonth()]}`;
+}
+
+function readInstant(value: Instant | null | undefined): Date | null {
+  const date = new Date(value || NaN);
+  return Number.isNaN(date.getTime()) ? null : date;
 }

@@ -19,6 +19,10 @@ export interface ParticipantMediaChange {
 
 const MAX_QUALITY_EVENTS = 20;
 
+export function apiListCalls(token: string, signal?: AbortSignal) {
+  return dedupedGet<{ calls?: CallHistoryEntry[] }>("/v1/calls", { token, signal });
+}
+
 export function apiStartCall(token: string, { conversationId, kind }: { conversationId: string; kind: CallKind }) {
   return apiRequest<CallReply>("/v1/calls", { method: "POST", token, body: { conversation_id: conversationId, kind } });
 }
@@ -90,8 +94,4 @@ async function recoverEndedCall(token: string, callId: string, refusal: unknown)
 function traced(reply: CallReply): CallReply {
   markTokenReady("direct", reply.call);
   return reply;
-}
-
-export function apiListCalls(token: string, signal?: AbortSignal) {
-  return dedupedGet<{ calls?: CallHistoryEntry[] }>("/v1/calls", { token, signal });
 }

@@ -52,6 +52,10 @@ export interface ConferenceSettingsChange {
   autoStartRecording?: boolean;
 }
 
+export function apiListConferences(token: string) {
+  return dedupedGet<ConferenceList>("/v1/conferences", { token });
+}
+
 /** For guests, who have no token yet. */
 export function apiResolveConferenceLink(linkToken: string) {
   return apiRequest<ConferenceReply>(route`/v1/conference-links/${linkToken}`);
@@ -190,8 +194,4 @@ function startFields(request: ConferenceStartRequest) {
 function traced(reply: ConferenceReply): ConferenceReply {
   markTokenReady("conference", reply.conference);
   return reply;
-}
-
-export function apiListConferences(token: string) {
-  return dedupedGet<ConferenceList>("/v1/conferences", { token });
 }

@@ -25,6 +25,10 @@ export type ChannelAuthorMode = "channel" | "sender";
 
 export type GroupAction = "leave" | "delete_for_all" | "transfer_ownership";
 
+export function apiGetGroup(token: string, conversationId: string, signal?: AbortSignal) {
+  return laneRequest<GroupDetails>(route`/v1/conversations/${conversationId}/group`, { token, signal });
+}
+
 export function apiCreateGroup(token: string, group: CreateGroupInput) {
   return apiRequest<ConversationSummary>("/v1/conversations/group", {
     method: "POST",
@@ -126,8 +130,4 @@ function groupFields(group: CreateGroupInput) {
     hide_from_space: group.hideFromSpace,
     space_group_visibility: group.spaceGroupVisibility,
   };
-}
-
-export function apiGetGroup(token: string, conversationId: string, signal?: AbortSignal) {
-  return laneRequest<GroupDetails>(route`/v1/conversations/${conversationId}/group`, { token, signal });
 }

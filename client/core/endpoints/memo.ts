@@ -4,6 +4,10 @@ import { route } from "./wire.ts";
 
 export const MEMO_ENRICH_TIMEOUT_MS = 5 * 60_000;
 
+export function apiGetMemo(token: string, conversationId: string) {
+  return apiRequest<ConversationMemo>(memoPath(conversationId), { token });
+}
+
 export function apiSaveMemo(
   token: string,
   conversationId: string,
@@ -93,8 +97,4 @@ export function apiRetryMemoOperation(token: string, conversationId: string, ope
 
 function memoPath(conversationId: string): string {
   return route`/v1/conversations/${conversationId}/memo`;
-}
-
-export function apiGetMemo(token: string, conversationId: string) {
-  return apiRequest<ConversationMemo>(memoPath(conversationId), { token });
 }

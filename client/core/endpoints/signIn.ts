@@ -98,6 +98,19 @@ export async function apiPairingOperation<Reply = JsonRecord>(
   });
 }
 
+export function apiRefreshTokens(refreshToken: string) {
+  return apiRequest<TokenPair>("/v1/auth/refresh", { method: "POST", body: { refresh_token: refreshToken } });
+}
+
+export function apiLogout(refreshToken: string) {
+  return apiRequest("/v1/auth/logout", { method: "POST", body: { refresh_token: refreshToken } });
+}
+
+export function apiRegisterDevice(token: string, device: { deviceId: string; platform: string; pushToken?: string }) {
+  const body = { device_id: device.deviceId, platform: device.platform, push_token: device.pushToken };
+  return apiRequest("/v1/auth/devices", { method: "POST", token, body });
+}
+
 /** A browser, and the host on its default server, leave the decision to the server. */
 export async function serverAllowsMethod(method: "phone_otp" | "authenticator"): Promise<boolean> {
   return recordAllowsMethod((await desktopBridge()?.getServers?.())?.active, method);
@@ -115,17 +128,4 @@ function pairingPath(operation: PairingOperation, pairingId: string): string {
   if (operation === "create") return "/v1/auth/pairings";
   if (operation === "resolve") return "/v1/auth/pairings/resolve";
   return route`/v1/auth/pairings/${pairingId}/${operation}`;
-}
-
-export function apiRefreshTokens(refreshToken: string) {
-  return apiRequest<TokenPair>("/v1/auth/refresh", { method: "POST", body: { refresh_token: refreshToken } });
-}
-
-export function apiLogout(refreshToken: string) {
-  return apiRequest("/v1/auth/logout", { method: "POST", body: { refresh_token: refreshToken } });
-}
-
-export function apiRegisterDevice(token: string, device: { deviceId: string; platform: string; pushToken?: string }) {
-  const body = { device_id: device.deviceId, platform: device.platform, push_token: device.pushToken };
-  return apiRequest("/v1/auth/devices", { method: "POST", token, body });
 }

@@ -9,6 +9,16 @@ export interface SpaceFolderSettings {
   member_ids?: readonly string[];
 }
 
+/** With a scope, the list holds the folders that the user manages instead of those that the user sees. */
+export function apiListSpaceFolders(
+  token: string,
+  spaceId: string,
+  { scope, fresh, signal }: { scope?: string; fresh?: boolean; signal?: AbortSignal } = {},
+) {
+  const path = route`/v1/spaces/${spaceId}/folders` + query({ scope: scope ? "manageable" : undefined });
+  return apiRequest<{ folders?: SpaceFolder[] }>(path, { token, headers: fresh ? NO_CACHE : undefined, signal });
+}
+
 /** A caller that may try again brings its own request id. */
 export function apiCreateSpaceFolder(
   token: string,
@@ -71,14 +81,4 @@ export function apiUnlinkAgentFromSpaceFolder(token: string, spaceId: string, fo
 
 function folderPath(spaceId: string, folderId: string): string {
   return route`/v1/spaces/${spaceId}/folders/${folderId}`;
-}
-
-/** With a scope, the list holds the folders that the user manages instead of those that the user sees. */
-export function apiListSpaceFolders(
-  token: string,
-  spaceId: string,
-  { scope, fresh, signal }: { scope?: string; fresh?: boolean; signal?: AbortSignal } = {},
-) {
-  const path = route`/v1/spaces/${spaceId}/folders` + query({ scope: scope ? "manageable" : undefined });
-  return apiRequest<{ folders?: SpaceFolder[] }>(path, { token, headers: fresh ? NO_CACHE : undefined, signal });
 }

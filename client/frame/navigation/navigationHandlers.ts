@@ -13,7 +13,7 @@ import {
   type OpenDialog,
   type PhonePane,
   type SidebarFilter,
-  type SidebarOverlay,
+  type SidePage,
   type SidebarScope,
 } from "./navigationState.ts";
 
@@ -31,7 +31,7 @@ export interface NavigationHandlers {
   showPhonePane(pane: PhonePane): void;
   /** A phone never shows a pane that has nothing in it. */
   settlePhonePane(hasOpenChat: boolean): void;
-  showSidePage(page: SidebarOverlay | null): void;
+  showSidePage(page: SidePage | null): void;
   /** Null closes the one that is open. */
   showDialog(dialog: OpenDialog | null): void;
   setSidebarQuery(query: string): void;

@@ -2,7 +2,7 @@ import { defineSlice } from "../../runtime/slice.ts";
 
 export type PhonePane = "list" | "thread" | "details";
 export type SidebarFilter = "all" | "dm" | "group" | "channel" | "threads" | "calls";
-export type SidebarOverlay = "discovery" | "invites";
+export type SidePage = "discovery" | "invites";
 
 export interface SidebarScope {
   readonly kind: "space" | "spaceFolder" | "folder";
@@ -36,7 +36,7 @@ export const navigation = defineSlice("navigation", "account", () => ({
   sidebarFilter: "all" as SidebarFilter,
   sidebarScope: null as SidebarScope | null,
   /** Closes by itself when the user goes elsewhere, which a `dialog` does not. */
-  sidePage: null as SidebarOverlay | null,
+  sidePage: null as SidePage | null,
   detailsPanel: null as DetailsPanel | null,
   dialog: null as OpenDialog | null,
   sidebarQuery: "",

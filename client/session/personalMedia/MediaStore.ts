@@ -1,7 +1,15 @@
-import type { AssetState } from "./personalMediaState.ts";
 import { describeFailure } from "../../core/requests/networkErrors.ts";
 import type { MediaCache } from "./MediaCache.ts";
 import type { MediaKind, Revised } from "./mediaKind.ts";
+
+export interface AssetState {
+  /** The object address of the loaded file. Empty while the built-in one is in use. */
+  url: string;
+  busy: boolean;
+  error: string;
+  /** The file could not be kept on this device. */
+  cacheFailed: boolean;
+}
 
 export type MediaState<Setting> = AssetState & { setting: Setting };
 

@@ -1,16 +1,7 @@
 import type { CallRingtone, WorkspaceBackground } from "../../records/session.ts";
 import { defineResource } from "../../runtime/runtime.ts";
 import { defineSlice } from "../../runtime/slice.ts";
-import type { MediaStore } from "./MediaStore.ts";
-
-export interface AssetState {
-  /** The object address of the loaded file. Empty while the built-in one is in use. */
-  url: string;
-  busy: boolean;
-  error: string;
-  /** The file could not be kept on this device. */
-  cacheFailed: boolean;
-}
+import type { AssetState, MediaStore } from "./MediaStore.ts";
 
 export interface RingtoneState extends AssetState {
   ringtone: CallRingtone;

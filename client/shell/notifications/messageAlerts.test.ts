@@ -3,7 +3,10 @@ import { sampleServiceChat } from "../../../platform/messenger/resources/service
 import { PEOPLE, sampleId } from "../../../platform/messenger/sample/facts.ts";
 import { withGroup } from "../../conversations/testing/runningClient.ts";
 import { layout } from "../../frame/layout/layoutState.ts";
+import { speak } from "../../look/status/speak.ts";
 import { notificationsFeature } from "./feature.ts";
+
+vi.mock(import("../../look/status/speak.ts"), () => ({ speak: vi.fn() }));
 
 test("a colleague's client rings nobody else, and what is deleted for all leaves the system's notifications", async () => {
   const { app, server, id, post } = await withGroup(1);
@@ -22,4 +25,15 @@ test("a colleague's client rings nobody else, and what is deleted for all leaves
   await expect.poll(() => shown, { timeout: 5000 }).toEqual([expect.stringContaining("Зарплаты")]);
   await server.request(PEOPLE.marina.id, `DELETE /v1/conversations/${id}/messages/${message.id}`);
   await expect.poll(() => shown).toEqual([]);
+});
+
+test("the newest message of the open chat is said with its author, an own one never", async () => {
+  const { app, id, openChat, post, send, bodies } = await withGroup(1);
+  app.add({ hears: notificationsFeature.hears });
+  await openChat(id);
+  for (const body of ["Раз", "Два", "Три"]) post(body);
+  await expect.poll(bodies).toContain("Три");
+  await send("Своё");
+  await expect.poll(() => vi.mocked(speak).mock.calls).toEqual([[`${PEOPLE.marina.name}: Три`]]);
+  expect(bodies()).toContain("Своё");
 });

@@ -26,7 +26,7 @@ const RailDropZone = lazyView(
 /** The spaces and the personal folders, in the order that the user has given them. */
 export function RailPlaces({ wide }: { wide: boolean }) {
   const app = useApp();
-  const viewer = useUserFacts();
+  const me = useUserFacts();
   const unread = useUnreadTotals();
   const shown = useSlice(navigation, (place) => place.sidebarScope);
   const { order, spaces, folders, foldersOf } = useRailArrangement();
@@ -74,7 +74,7 @@ export function RailPlaces({ wide }: { wide: boolean }) {
         className="railSpaceFolder"
         label={wide ? folder.title : `${space.title}: ${folder.title}`}
         caption={folder.title}
-        picture={wide ? <HashGlyph /> : <Avatar kind="space" title={space.title} src={userAvatarSrc(space, viewer)} />}
+        picture={wide ? <HashGlyph /> : <Avatar kind="space" title={space.title} src={userAvatarSrc(space, me)} />}
         count={unread.byFolder[folder.id]}
         {...entryProps({ kind: "spaceFolder", id: folder.id }, `space-folders:${space.id}`)}
       />
@@ -83,7 +83,7 @@ export function RailPlaces({ wide }: { wide: boolean }) {
     <RailButton
       key={switcherKey({ kind: "space", id: space.id })}
       label={space.title}
-      picture={<Avatar kind="space" title={space.title} src={userAvatarSrc(space, viewer)} />}
+      picture={<Avatar kind="space" title={space.title} src={userAvatarSrc(space, me)} />}
       count={unread.bySpace[space.id]}
       {...entryProps({ kind: "space", id: space.id }, "spaces")}
       {...(isSuspended(space) && { className: "railSpace-suspended", "aria-description": "Приостановлено" })}

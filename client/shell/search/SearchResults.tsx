@@ -45,20 +45,20 @@ const CURSOR_STEPS: Record<string, number> = { ArrowDown: 1, ArrowUp: -1 };
 
 export function SearchResults({ query, field, ref }: SearchResultsProps) {
   const app = useApp();
-  const viewer = useUserFacts();
+  const me = useUserFacts();
   const own = useOwnIdentity();
   const chats = useSlice(conversationList, (list) => list.conversations);
   const openId = useSlice(openConversation, (open) => open.activeConversationId);
   const focusedId = useSlice(openConversation, (open) => open.focusMessageAnchorId);
   const queues = useSlice(serviceQueues, (state) => state);
   const page = useSlice(navigation, (place) => place.detailsPanel);
-  const { people, userSearch, messages, services } = useServerSearch(query, viewer);
+  const { people, userSearch, messages, services } = useServerSearch(query, me);
 
-  const index = useMemo(() => searchIndexOf(chats, viewer), [chats, viewer]);
+  const index = useMemo(() => searchIndexOf(chats, me), [chats, me]);
   const local = useMemo(() => localSearchResults(query, index, people), [query, index, people]);
-  const found = publicServiceResults(query, services.loading ? [] : services.results, viewer, queues);
+  const found = publicServiceResults(query, services.loading ? [] : services.results, me, queues);
   const hits = (messages.loading ? [] : messages.results).map((hit) =>
-    messageEntry(hit, findConversation(app, hit.conversation_id), viewer, own.photoSrc),
+    messageEntry(hit, findConversation(app, hit.conversation_id), me, own.photoSrc),
   );
 
   // The cursor names its row, so results that arrive later do not move it to another.

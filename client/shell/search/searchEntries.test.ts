@@ -1,14 +1,14 @@
 import { expect, test } from "vitest";
-import { chat, VIEWER } from "../../conversations/testing/sampleRecords.ts";
+import { chat, ME } from "../../conversations/testing/sampleRecords.ts";
 import type { ConversationSummary } from "../../records/conversation.ts";
 import type { MessageSearchHit } from "../../records/search.ts";
 import { localSearchResults, messageEntry, searchIndexOf, type FoundPeople } from "./searchEntries.ts";
 
-const viewer = { ...VIEWER, contacts: { anna: { contact_user_id: "anna", display_name: "Анна Гусева" } } };
+const me = { ...ME, contacts: { anna: { contact_user_id: "anna", display_name: "Анна Гусева" } } };
 const withAnna = chat({ id: "dm", type: "dm", peer_user_id: "anna", avatar_url: "https://example.com/anna.png" });
 
 function search(query: string, chats: ConversationSummary[], found: Partial<FoundPeople> = {}) {
-  return localSearchResults(query, searchIndexOf(chats, viewer), { members: [], users: [], ...found });
+  return localSearchResults(query, searchIndexOf(chats, me), { members: [], users: [], ...found });
 }
 
 test("people stand first and once each, however many chats hold their name", () => {
@@ -57,7 +57,7 @@ test.each([
 test("a message names its author only where the title does not, and a comment keeps its way there", () => {
   const hit: MessageSearchHit = { message_id: "m", conversation_id: "dm", snippet: "", created_at: "" };
   const entryOf = (fields: Partial<MessageSearchHit>, listed?: ConversationSummary) =>
-    messageEntry({ ...hit, ...fields }, listed, viewer, "own.png");
+    messageEntry({ ...hit, ...fields }, listed, me, "own.png");
   expect(entryOf({ sender_id: "anna", sender_label: "Анна Гусева" }, withAnna).author).toBeUndefined();
   expect(entryOf({ sender_id: "me", sender_label: "Павел" }, withAnna)).toMatchObject({
     avatarSrc: "own.png",

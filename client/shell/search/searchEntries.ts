@@ -41,7 +41,7 @@ export interface SearchResultEntry {
 
 /** What the device knows, laid out once for all keystrokes of a search. */
 export interface SearchIndex {
-  readonly viewer: UserFacts;
+  readonly me: UserFacts;
   readonly chats: readonly ConversationSummary[];
   readonly contacts: readonly { userId: string; label: string }[];
   readonly directChats: ReadonlyMap<string | undefined, ConversationSummary>;
@@ -59,13 +59,13 @@ export const SERVICE_LIMIT = 6;
 
 const UNNAMED = "Контакт из Велмо";
 
-export function searchIndexOf(chats: readonly ConversationSummary[], viewer: UserFacts): SearchIndex {
+export function searchIndexOf(chats: readonly ConversationSummary[], me: UserFacts): SearchIndex {
   const directChats = new Map<string | undefined, ConversationSummary>();
   for (const chat of chats) if (chat.type === "dm" && !chat.space_link_id) directChats.set(chat.peer_user_id, chat);
-  const contacts = Object.values(viewer.contacts)
+  const contacts = Object.values(me.contacts)
     .filter((contact) => contact !== undefined)
     .map((contact) => ({ userId: contact.contact_user_id, label: personLabel(contact) }));
-  return { viewer, chats, contacts, directChats };
+  return { me, chats, contacts, directChats };
 }
 
 /** The nearest names first, and everybody once. It words no more than it shows. */
@@ -81,14 +81,14 @@ export function localSearchResults(query: string, index: SearchIndex, found: Fou
 export function messageEntry(
   hit: MessageSearchHit,
   chat: ConversationSummary | undefined,
-  viewer: UserFacts,
+  me: UserFacts,
   ownAvatarSrc: string | undefined,
 ): SearchResultEntry {
-  const chatTitle = chat ? conversationTitle(chat, viewer) : hit.conversation_title || "Диалог";
+  const chatTitle = chat ? conversationTitle(chat, me) : hit.conversation_title || "Диалог";
   const label = hit.discussion ? hit.conversation_title || "Комментарии" : chatTitle;
-  const name = authorName(hit, chat, viewer) || "Сообщение";
-  const isOwn = hit.sender_id === viewer.userId;
-  const avatarSrc = isOwn ? ownAvatarSrc : userAvatarSrc({ avatar_url: hit.sender_avatar_url }, viewer);
+  const name = authorName(hit, chat, me) || "Сообщение";
+  const isOwn = hit.sender_id === me.userId;
+  const avatarSrc = isOwn ? ownAvatarSrc : userAvatarSrc({ avatar_url: hit.sender_avatar_url }, me);
   const showsOwnFace = isOwn && chat?.type === "dm";
   const discussion = hit.discussion ?? chat?.discussion;
   return {
@@ -96,8 +96,8 @@ export function messageEntry(
     opens: { conversationId: hit.conversation_id, messageId: hit.message_id, discussion },
     label,
     subtitle: previewSource(hit.snippet),
-    avatarKind: chat ? avatarKindOf(chat, viewer) : (hit.conversation_type ?? "group"),
-    avatarSrc: showsOwnFace ? ownAvatarSrc : chat && conversationAvatarSrc(chat, viewer),
+    avatarKind: chat ? avatarKindOf(chat, me) : (hit.conversation_type ?? "group"),
+    avatarSrc: showsOwnFace ? ownAvatarSrc : chat && conversationAvatarSrc(chat, me),
     avatarTitle: showsOwnFace ? name : undefined,
     isThread: discussion?.is_thread,
     author: name === label ? undefined : { name, avatarSrc },
@@ -109,11 +109,11 @@ export function messageEntry(
 export function publicServiceResults(
   query: string,
   found: readonly FoundServiceSpace[],
-  viewer: UserFacts,
+  me: UserFacts,
   { queuesBySpace }: Pick<ReturnType<typeof serviceQueues.initial>, "queuesBySpace">,
 ): SearchResultEntry[] {
   const variants = layoutTolerantQueryVariants(query);
-  const own = viewer.spaces
+  const own = me.spaces
     .filter((space) => space.public_service_enabled && !isSuspended(space))
     .filter(({ title, description }) => matchesLayoutTolerantQuery(`${title} ${description ?? ""}`, variants))
     .map((space) => ({
@@ -134,7 +134,7 @@ export function publicServiceResults(
             service.description ||
             countOf(service.public_queue_count ?? 0, ["направление", "направления", "направлений"]),
           avatarKind: "space",
-          avatarSrc: userAvatarSrc(service, viewer),
+          avatarSrc: userAvatarSrc(service, me),
           badge: "Клиентский сервис",
         }
       : [];
@@ -154,7 +154,7 @@ interface Match {
 /** What the device knows comes first, so that the server's answers, which are later, push nothing equally near down. */
 function* matches(
   query: string,
-  { viewer, chats, contacts, directChats }: SearchIndex,
+  { me, chats, contacts, directChats }: SearchIndex,
   { members, users }: FoundPeople,
 ): Generator<Match> {
   const variants = layoutTolerantQueryVariants(query);
@@ -165,9 +165,9 @@ function* matches(
     const distance = Math.min(distanceOf(searchWords(label)), found ? INSIDE : ELSEWHERE);
     const describe = () => {
       const chat = directChats.get(userId);
-      const avatarSrc = found ? userAvatarSrc(found, viewer) : chat && conversationAvatarSrc(chat, viewer);
+      const avatarSrc = found ? userAvatarSrc(found, me) : chat && conversationAvatarSrc(chat, me);
       const opens = chat ? { conversationId: chat.id } : { userId };
-      return { opens, label: contactDisplayName(viewer, userId, label), subtitle, avatarKind: "dm", avatarSrc };
+      return { opens, label: contactDisplayName(me, userId, label), subtitle, avatarKind: "dm", avatarSrc };
     };
     return { key: personKey(userId), distance, describe };
   }
@@ -177,16 +177,16 @@ function* matches(
   }
   for (const chat of chats) {
     const isDouble = chat.space_link_id && directChats.has(chat.peer_user_id);
-    if (isDouble || !matchesSidebarQuery(chat, variants, viewer)) continue;
+    if (isDouble || !matchesSidebarQuery(chat, variants, me)) continue;
     yield {
       key: chat.type === "dm" && chat.peer_user_id ? personKey(chat.peer_user_id) : `chat:${chat.id}`,
-      distance: distanceOf(searchedTextsOf(chat, viewer).name),
+      distance: distanceOf(searchedTextsOf(chat, me).name),
       describe: () => ({
         opens: { conversationId: chat.id, discussion: chat.discussion },
-        label: conversationTitle(chat, viewer),
-        subtitle: conversationSubtitle(chat, viewer),
-        avatarKind: avatarKindOf(chat, viewer),
-        avatarSrc: conversationAvatarSrc(chat, viewer),
+        label: conversationTitle(chat, me),
+        subtitle: conversationSubtitle(chat, me),
+        avatarKind: avatarKindOf(chat, me),
+        avatarSrc: conversationAvatarSrc(chat, me),
         isThread: chat.discussion?.is_thread,
       }),
     };

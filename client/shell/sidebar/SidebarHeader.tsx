@@ -27,7 +27,7 @@ const SpaceTint = lazyView(
 export function SidebarHeader() {
   const { spaces } = useApp().do;
   const create = useMenuButton();
-  const viewer = useUserFacts();
+  const me = useUserFacts();
   const filter = useSlice(navigation, (place) => place.sidebarFilter);
   const { spaceId, folder } = useScopeTarget() ?? {};
   const { appConnectivityStatus, appConnectivityLabel, conversationListStatusLabel } = useConnectivityIndicator(
@@ -36,10 +36,10 @@ export function SidebarHeader() {
     "idle",
   );
   const connecting = appConnectivityStatus === "connecting";
-  const space = viewer.spaces.find(({ id }) => id === spaceId);
+  const space = me.spaces.find(({ id }) => id === spaceId);
   const section = SECTIONS.find((known) => known.filter === filter);
   const title = space && folder ? `${space.title}: ${folder.title}` : (space?.title ?? section?.title ?? "Чаты");
-  const spacePhoto = space && userAvatarSrc(space, viewer);
+  const spacePhoto = space && userAvatarSrc(space, me);
   return (
     <header className="sidebarHeader">
       {space ? (

@@ -17,6 +17,6 @@ export function shownAgents(agents: readonly VirtualUser[], query: string): Virt
   ]).toSorted((one, other) => collator.compare(nameOf(one), nameOf(other)));
 }
 
-export function canManageAgent(agent: VirtualUser, viewer: { isManager: boolean; userId: string }): boolean {
-  return viewer.isManager || agent.virtual_user.creator_user_id === viewer.userId;
+export function canManageAgent(agent: VirtualUser, me: { isManager: boolean; userId: string }): boolean {
+  return me.isManager || agent.virtual_user.creator_user_id === me.userId;
 }

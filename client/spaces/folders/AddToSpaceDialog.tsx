@@ -19,7 +19,7 @@ import "./folders.css";
 
 export function AddToSpaceDialog({ dialog: { entryId }, onClose }: DialogProps<"add-to-space">) {
   const app = useApp();
-  const viewer = useUserFacts();
+  const me = useUserFacts();
   const list = useSlice(conversationList, (state) => state);
   const [query, setQuery] = useState("");
   const { saving, error, run } = useFormRequest("Не удалось добавить чат в пространство");
@@ -29,10 +29,10 @@ export function AddToSpaceDialog({ dialog: { entryId }, onClose }: DialogProps<"
   }, [chat, onClose]);
   if (!chat) return null;
 
-  const title = conversationTitle(chat, viewer);
+  const title = conversationTitle(chat, me);
   const places = entriesShowing(list, chat.open_conversation_id || chat.id).filter((entry) => !entry.hidden_from_space);
   const matches = queryMatcher(query);
-  const found = viewer.spaces.filter((space) => matches(space.title));
+  const found = me.spaces.filter((space) => matches(space.title));
   return (
     <Dialog
       className="addToSpace"
@@ -46,9 +46,9 @@ export function AddToSpaceDialog({ dialog: { entryId }, onClose }: DialogProps<"
       }
     >
       <ListRow
-        start={<Avatar kind="dm" title={title} src={conversationAvatarSrc(chat, viewer)} />}
+        start={<Avatar kind="dm" title={title} src={conversationAvatarSrc(chat, me)} />}
         title={title}
-        subtitle={conversationSubtitle(chat, viewer)}
+        subtitle={conversationSubtitle(chat, me)}
       />
       <SearchField
         label="Поиск пространства"
@@ -64,7 +64,7 @@ export function AddToSpaceDialog({ dialog: { entryId }, onClose }: DialogProps<"
           return (
             <li key={space.id}>
               <ListRow
-                start={<Avatar kind="space" title={space.title} src={userAvatarSrc(space, viewer)} />}
+                start={<Avatar kind="space" title={space.title} src={userAvatarSrc(space, me)} />}
                 title={space.title}
                 subtitle={isThere ? "Уже добавлен" : "Пространство"}
                 disabled={saving || isThere}

@@ -28,7 +28,7 @@ interface GroupAdminsDialogProps {
 
 export function GroupAdminsDialog({ entry, facts, onClose }: GroupAdminsDialogProps) {
   const app = useApp();
-  const viewer = useUserFacts();
+  const me = useUserFacts();
   const [query, setQuery] = useState("");
   // The error line itself lies behind the dialog.
   const refusal = useSlice(statusLine, (line) => line.errorText);
@@ -58,7 +58,7 @@ export function GroupAdminsDialog({ entry, facts, onClose }: GroupAdminsDialogPr
         {(member) => (
           <RecordRow
             as="div"
-            picture={<Avatar kind="dm" title={groupMemberName(member)} src={userAvatarSrc(member, viewer)} />}
+            picture={<Avatar kind="dm" title={groupMemberName(member)} src={userAvatarSrc(member, me)} />}
             title={groupMemberName(member)}
             lines={
               <small>

@@ -114,19 +114,14 @@ function GroupsSection(facts: SpaceFacts) {
 function GroupRow({ entry, ownerName, facts, onAsk }: GroupRowProps) {
   const app = useApp();
   const { spaceActions } = app.do;
-  const viewer = useUserFacts();
+  const me = useUserFacts();
   const chat = entry.conversation;
   const title = groupTitle(entry);
   const may = rightsOverGroup(entry, facts);
   return (
     <RecordRow
       picture={
-        <Avatar
-          kind={avatarKindOf(chat, viewer)}
-          title={title}
-          src={conversationAvatarSrc(chat, viewer)}
-          loading="lazy"
-        />
+        <Avatar kind={avatarKindOf(chat, me)} title={title} src={conversationAvatarSrc(chat, me)} loading="lazy" />
       }
       title={title}
       lines={

@@ -22,7 +22,7 @@ export function SpaceHead({ facts, children }: { facts: SpaceFacts; children: Re
   const { space, members, role, isManager, busy, roster } = facts;
   const app = useApp();
   const { spaceActions } = app.do;
-  const viewer = useUserFacts();
+  const me = useUserFacts();
   const [deleting, setDeleting] = useState(false);
   const { editing, toggleRef, start, stop, save, field } = useTitleEditing(
     space.title,
@@ -30,7 +30,7 @@ export function SpaceHead({ facts, children }: { facts: SpaceFacts; children: Re
   );
   const { preview, upload } = usePhotoUpload();
   const titleField = useRef<HTMLInputElement>(null);
-  const avatarSrc = preview ?? userAvatarSrc(space, viewer);
+  const avatarSrc = preview ?? userAvatarSrc(space, me);
 
   async function removePhoto() {
     // Its button goes with the photo.

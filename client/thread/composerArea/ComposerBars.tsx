@@ -24,8 +24,8 @@ interface BarProps {
 
 export function ReplyBar({ target, onJumpToMessage }: BarProps & { target: Message }) {
   const { drafts } = useApp().do;
-  const viewer = useUserFacts();
-  const sender = formatMessageSender(target, useOpenConversation(), viewer);
+  const me = useUserFacts();
+  const sender = formatMessageSender(target, useOpenConversation(), me);
   const text = replyPreviewText(buildReplyPreview(target));
   const label = `Ответ: ${sender} ${text}`;
   useEffect(() => speak(label), [label]);

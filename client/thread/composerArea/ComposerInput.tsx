@@ -117,16 +117,16 @@ function useComposerFocus(conversationId: string, takesFocus: boolean) {
 
 function useMentionSearch() {
   const { searchMentionCandidates } = useApp().do.mentions;
-  const viewer = useUserFacts();
+  const me = useUserFacts();
   const [isMentioning, setMentioning] = useState(false);
   // A group's members come when it has just been opened, and would have the field drawn again for nobody.
   const search = useSlice(mentionState, (state) => (isMentioning ? state : NOBODY));
   const mentionCandidates = useMemo(
     () =>
       search.mentionCandidates
-        .filter((member) => member.user_id !== viewer.userId)
-        .map((member) => ({ ...member, avatar_url: userAvatarSrc(member, viewer) })),
-    [search.mentionCandidates, viewer],
+        .filter((member) => member.user_id !== me.userId)
+        .map((member) => ({ ...member, avatar_url: userAvatarSrc(member, me) })),
+    [search.mentionCandidates, me],
   );
   return {
     ...search,

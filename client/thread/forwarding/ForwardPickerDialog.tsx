@@ -23,7 +23,7 @@ import "./ForwardPickerDialog.css";
 
 export function ForwardPickerDialog({ dialog, onClose }: DialogProps<"forward">) {
   const app = useApp();
-  const viewer = useUserFacts();
+  const me = useUserFacts();
   const openId = useSlice(openConversation, (state) => state.activeConversationId);
   // As they were at the opening: a message elsewhere must not move another chat under the pointer.
   const [{ chats, sourceId }] = useState(() => ({
@@ -31,7 +31,7 @@ export function ForwardPickerDialog({ dialog, onClose }: DialogProps<"forward">)
     sourceId: openId,
   }));
   const [search, setSearch] = useState("");
-  const all = useMemo(() => forwardPickerEntries(chats, sourceId, viewer), [chats, sourceId, viewer]);
+  const all = useMemo(() => forwardPickerEntries(chats, sourceId, me), [chats, sourceId, me]);
   const entries = useMemo(() => matchingEntries(all, search), [all, search]);
   const body = useRef<HTMLDivElement>(null);
 
@@ -92,20 +92,20 @@ export function ForwardPickerDialog({ dialog, onClose }: DialogProps<"forward">)
 
 function TargetRow({ entry, onChoose }: { entry: ForwardPickerEntry; onChoose(entry: ForwardPickerEntry): void }) {
   const { chat, name, space } = entry;
-  const viewer = useUserFacts();
+  const me = useUserFacts();
   const label = space ? `${name}, пространство ${space.title}` : name;
   return (
     <div className="forwardTarget" title={label}>
       <ListRow
         aria-label={label}
-        start={<Avatar title={name} kind={avatarKindOf(chat, viewer)} src={conversationAvatarSrc(chat, viewer)} />}
+        start={<Avatar title={name} kind={avatarKindOf(chat, me)} src={conversationAvatarSrc(chat, me)} />}
         title={
           <span className="forwardName">
             <span>{name}</span>
             {space && <Avatar title={space.title} kind="space" src={space.avatarSrc} />}
           </span>
         }
-        subtitle={forwardTargetKindLabel(chat, viewer) + (space ? ` · ${space.title}` : "")}
+        subtitle={forwardTargetKindLabel(chat, me) + (space ? ` · ${space.title}` : "")}
         onClick={() => onChoose(entry)}
       />
     </div>

@@ -1,9 +1,9 @@
 import { expect, test } from "vitest";
-import { VIEWER } from "../../conversations/testing/sampleRecords.ts";
+import { ME } from "../../conversations/testing/sampleRecords.ts";
 import type { ConversationSummary } from "../../records/conversation.ts";
 import { forwardPickerEntries, matchingEntries } from "./forwardPickerEntries.ts";
 
-const viewer = { ...VIEWER, spaces: [{ id: "bank", title: "Северный банк" }] };
+const me = { ...ME, spaces: [{ id: "bank", title: "Северный банк" }] };
 const chats = [
   { id: "client", type: "group", title: "Зоя", service_state: { status: "open", space_id: "bank" } },
   { id: "open", type: "group", title: "Открытый" },
@@ -22,6 +22,6 @@ test.each([
   ["launch7", ["launch7"]],
   ["читать", []],
 ])("a search for %j offers %j", (search, ids) => {
-  const found = matchingEntries(forwardPickerEntries(chats, "open", viewer), search);
+  const found = matchingEntries(forwardPickerEntries(chats, "open", me), search);
   expect(found.map(({ chat }) => chat.id)).toEqual(ids);
 });

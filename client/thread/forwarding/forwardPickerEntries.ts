@@ -14,22 +14,22 @@ export interface ForwardPickerEntry {
 }
 
 /** The saved chat first and clients last, else in the order of the list. */
-export function forwardPickerEntries(chats: readonly ConversationSummary[], openId: string, viewer: UserFacts) {
+export function forwardPickerEntries(chats: readonly ConversationSummary[], openId: string, me: UserFacts) {
   return chats
     .filter((chat) => isForwardTarget(chat, openId))
     .map((chat): ForwardPickerEntry => {
-      const name = conversationTitle(chat, viewer);
-      const space = forwardTargetSpaceMeta(chat, viewer);
+      const name = conversationTitle(chat, me);
+      const space = forwardTargetSpaceMeta(chat, me);
       const own = chat.type === "saved" ? "Избранное saved messages" : name;
       const words = [own, chat.title, chat.peer_display_name, chat.peer_phone_hint, space?.title];
       return { chat, name, space, searchText: words.filter(Boolean).join(" ") };
     })
-    .sort((a, b) => placeOf(a.chat, viewer) - placeOf(b.chat, viewer));
+    .sort((a, b) => placeOf(a.chat, me) - placeOf(b.chat, me));
 }
 
-function placeOf(chat: ConversationSummary, viewer: UserFacts): number {
+function placeOf(chat: ConversationSummary, me: UserFacts): number {
   if (chat.type === "saved") return 0;
-  return isOwnSpaceServiceChat(chat, viewer) ? 2 : 1;
+  return isOwnSpaceServiceChat(chat, me) ? 2 : 1;
 }
 
 /** An id counts only whole: any letter or digit would be found in most of them. */
@@ -38,18 +38,18 @@ export function matchingEntries(entries: readonly ForwardPickerEntry[], search: 
   return entries.filter(({ chat, searchText }) => matches(searchText) || chat.id === search.trim().toLowerCase());
 }
 
-export function forwardTargetKindLabel(chat: ConversationSummary, viewer: UserFacts): string {
+export function forwardTargetKindLabel(chat: ConversationSummary, me: UserFacts): string {
   if (chat.type === "saved") return "Сообщения и файлы для себя";
-  if (isOwnSpaceServiceChat(chat, viewer)) return "Клиент";
+  if (isOwnSpaceServiceChat(chat, me)) return "Клиент";
   if (chat.type === "group") return "Группа";
   return chat.type === "channel" ? "Канал" : chat.peer_phone_hint || "Личный чат";
 }
 
-function forwardTargetSpaceMeta(chat: ConversationSummary, viewer: UserFacts): SpaceMeta | null {
+function forwardTargetSpaceMeta(chat: ConversationSummary, me: UserFacts): SpaceMeta | null {
   if (chat.type !== "group" || !chat.space_id) return null;
-  const space = viewer.spaces.find(({ id }) => id === chat.space_id);
+  const space = me.spaces.find(({ id }) => id === chat.space_id);
   return {
     title: chat.space_title?.trim() || space?.title || "Пространство",
-    avatarSrc: spaceAvatarSrc(chat, viewer) ?? (space && userAvatarSrc(space, viewer)),
+    avatarSrc: spaceAvatarSrc(chat, me) ?? (space && userAvatarSrc(space, me)),
   };
 }

@@ -18,12 +18,12 @@ export const readers: MessageMenuView = {
 };
 
 function ReadersItem({ facts: { activeConversation, message, messageId, assetToken } }: { facts: MessageFacts }) {
-  const viewer = useUserFacts();
+  const me = useUserFacts();
   const count = message?.read_by_count ?? 0;
   const known = useKnownReaders(messageId, count);
   const label = `Прочитано ${count} из ${message?.read_recipient_count ?? 0}`;
   // Who works for a service is not for its customers to know.
-  const isNameless = activeConversation !== undefined && isExternalServiceChat(activeConversation, viewer);
+  const isNameless = activeConversation !== undefined && isExternalServiceChat(activeConversation, me);
   if (!message || count <= 0 || isNameless) {
     return (
       <MenuItem icon={CheckDoubleGlyph} disabled onSelect={() => undefined}>

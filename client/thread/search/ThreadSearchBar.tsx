@@ -71,7 +71,7 @@ export function ThreadSearchBar({ conversationId }: { conversationId: string }) 
 
 function Results({ conversationId, search }: { conversationId: string; search: ThreadSearch }) {
   const chat = useConversation(conversationId);
-  const viewer = useUserFacts();
+  const me = useUserFacts();
   const { query, results, loading, error, activeIndex, collapsed } = useStore(search.store);
   const active = useRef<HTMLButtonElement>(null);
   useEffect(() => void active.current?.scrollIntoView({ block: "nearest" }), [activeIndex, results, collapsed]);
@@ -104,7 +104,7 @@ function Results({ conversationId, search }: { conversationId: string; search: T
           onMouseDown={(event) => event.preventDefault()}
           onClick={() => search.pick(index)}
         >
-          <strong>{authorName(hit, chat, viewer) || "Сообщение"}</strong>
+          <strong>{authorName(hit, chat, me) || "Сообщение"}</strong>
           <time dateTime={hit.created_at}>{formatShortDate(hit.created_at, { includeTime: true })}</time>
           <span>{highlightMatches(previewSource(hit.snippet), query)}</span>
         </button>

@@ -9,7 +9,7 @@ import type { PaymentMethod } from "../../../records/billing.ts";
 import { useApp } from "../../../runtime/context.ts";
 import { billingBalanceHint, formatRubles, formatShortDateRu, formatSignedRubles } from "../billingRules.ts";
 import { buyInvoice } from "../purchases.ts";
-import type { AccountFacts } from "./BillingTab.tsx";
+import type { AccountFacts } from "../spaceBilling.ts";
 import { PaymentButtons } from "./PaymentButtons.tsx";
 
 export function BalanceFigures({ spaceId, account, busy }: AccountFacts) {

@@ -5,14 +5,13 @@ import { SectionStatus } from "../../../look/administration/SectionStatus.tsx";
 import { Button } from "../../../look/controls/Button.tsx";
 import { Banner } from "../../../look/status/Banner.tsx";
 import { RetryBanner } from "../../../look/status/RetryBanner.tsx";
-import type { SpaceBilling } from "../../../records/billing.ts";
 import { useApp, useSlice } from "../../../runtime/context.ts";
 import type { SpaceTab } from "../../../spaces/page/SpaceTab.ts";
 import type { SpaceFacts } from "../../../spaces/page/useSpaceFacts.ts";
 import { TariffPicker } from "../tariffs/TariffPicker.tsx";
 import { tariffChoices } from "../tariffs/tariffRules.ts";
 import { useTariffs } from "../tariffs/useTariffs.ts";
-import { forgetBillingError } from "../spaceBilling.ts";
+import { type AccountFacts, forgetBillingError } from "../spaceBilling.ts";
 import { useSpaceBilling } from "../useSpaceBilling.ts";
 import { BalanceFigures } from "./BalanceFigures.tsx";
 import { FailureBanner } from "./FailureBanner.tsx";
@@ -22,13 +21,6 @@ import { PayerRow } from "./PayerRow.tsx";
 import { TariffCard } from "./TariffCard.tsx";
 import { TokenTopUp } from "./TokenTopUp.tsx";
 import "./billing.css";
-
-/** What every part of a loaded account is told. */
-export interface AccountFacts {
-  readonly spaceId: string;
-  readonly account: SpaceBilling;
-  readonly busy: boolean;
-}
 
 export const billingTab: SpaceTab = {
   id: "billing",

@@ -6,7 +6,7 @@ import type { BillingInvoice } from "../../../records/billing.ts";
 import { useApp } from "../../../runtime/context.ts";
 import { formatRubles, invoiceKindLabel, invoiceStatusLabel, isUnpaid, paymentMethodLabel } from "../billingRules.ts";
 import { downloadInvoice, openCardCheckout } from "../purchases.ts";
-import type { AccountFacts } from "./BillingTab.tsx";
+import type { AccountFacts } from "../spaceBilling.ts";
 
 const SHOWN_INVOICES = 10;
 

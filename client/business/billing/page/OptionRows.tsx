@@ -5,7 +5,7 @@ import { HeadsetGlyph, PersonAddGlyph } from "../../../look/icons/glyphs.ts";
 import { useApp } from "../../../runtime/context.ts";
 import { contactCenterPriceText, formatRubles, pendingContactCenterInvoice } from "../billingRules.ts";
 import { buyContactCenterOption, buyInvoice } from "../purchases.ts";
-import type { AccountFacts } from "./BillingTab.tsx";
+import type { AccountFacts } from "../spaceBilling.ts";
 import { PaymentButtons } from "./PaymentButtons.tsx";
 
 /** People who wait for their payment, and the contact centre. */

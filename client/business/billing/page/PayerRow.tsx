@@ -8,7 +8,7 @@ import { Banner } from "../../../look/status/Banner.tsx";
 import { useApp } from "../../../runtime/context.ts";
 import { parsePayerDetails, type PayerDetails } from "../billingRules.ts";
 import { savePayerDetails } from "../purchases.ts";
-import type { AccountFacts } from "./BillingTab.tsx";
+import type { AccountFacts } from "../spaceBilling.ts";
 
 interface PayerRowProps extends AccountFacts {
   error: string;

@@ -3,7 +3,7 @@ import { plural } from "../../../look/plural.ts";
 import { useApp } from "../../../runtime/context.ts";
 import { formatShortDateRu, pendingTariffUpgradeInvoice, USERS } from "../billingRules.ts";
 import { changeTariffWithPayment } from "../purchases.ts";
-import type { AccountFacts } from "./BillingTab.tsx";
+import type { AccountFacts } from "../spaceBilling.ts";
 import { PaymentButtons } from "./PaymentButtons.tsx";
 import { TokenMeter } from "./TokenMeter.tsx";
 

@@ -10,7 +10,7 @@ import {
   TOKEN_TOPUP_STEP_MILLIONS,
 } from "../billingRules.ts";
 import { buyInvoice } from "../purchases.ts";
-import type { AccountFacts } from "./BillingTab.tsx";
+import type { AccountFacts } from "../spaceBilling.ts";
 import { PaymentButtons } from "./PaymentButtons.tsx";
 
 export function TokenTopUp({ spaceId, account: { period, usage }, busy }: AccountFacts) {

@@ -3,7 +3,7 @@ import { Dialog } from "../../../look/overlays/Dialog.tsx";
 import { Banner } from "../../../look/status/Banner.tsx";
 import type { PaymentMethod, TariffPlan } from "../../../records/billing.ts";
 import { useApp } from "../../../runtime/context.ts";
-import type { AccountFacts } from "../page/BillingTab.tsx";
+import type { AccountFacts } from "../spaceBilling.ts";
 import { changeTariffWithPayment } from "../purchases.ts";
 
 interface PaymentChoiceProps extends Omit<AccountFacts, "account"> {

@@ -16,14 +16,14 @@ interface CompactTileProps {
   /** What the person sends besides the voice. */
   sends?: "screen" | "camera";
   /** Why a shared screen stands still. */
-  lostNote?: string;
+  note?: string;
 }
 
 export function DesktopMiniParticipantTile(tile: CompactTileProps) {
   const { label, track, microphoneMuted, sends } = tile;
   const videoRef = useTrackVideoElement(track);
-  if (tile.lostNote) {
-    return <CompactStatusTile name={label} avatarUrl={tile.avatarUrl} status={`${label} · ${tile.lostNote}`} />;
+  if (tile.note) {
+    return <CompactStatusTile name={label} avatarUrl={tile.avatarUrl} status={`${label} · ${tile.note}`} />;
   }
   return (
     <div

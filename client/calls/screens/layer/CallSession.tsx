@@ -14,21 +14,21 @@ import { FramedPanel } from "./FramedPanel.tsx";
 
 export function CallSession({ call }: { call: Call }) {
   const app = useApp();
-  const viewer = useUserFacts();
+  const me = useUserFacts();
   const actions = useMemo(() => callActions(app, call.id), [app, call.id]);
 
   // Made anew when a chat comes or goes, not with every message that arrives during the call.
   const chatCount = useSlice(conversationList, (list) => list.conversations.length);
   const found = useSlice(contactDiscovery, ({ contactsResult }) => contactsResult?.matched_users);
   const inviteCandidates = useMemo(
-    () => callInviteCandidates(chatCount > 0 ? app.slice(conversationList).get().conversations : [], viewer, found),
-    [app, chatCount, viewer, found],
+    () => callInviteCandidates(chatCount > 0 ? app.slice(conversationList).get().conversations : [], me, found),
+    [app, chatCount, me, found],
   );
   return (
     <FramedPanel
       {...actions}
       call={call}
-      title={callTitle(call, viewer.userId)}
+      title={callTitle(call, me.userId)}
       subtitle={<CallSubtitle call={call} />}
       inviteCandidates={inviteCandidates}
     />

@@ -10,20 +10,20 @@ import type { FoundUser } from "../../../records/search.ts";
  */
 export function callInviteCandidates(
   chats: readonly ConversationSummary[],
-  viewer: UserFacts,
+  me: UserFacts,
   found: readonly FoundUser[] = [],
 ) {
   const labels = new Map<string, string>();
-  const unreachable = [viewer.userId];
+  const unreachable = [me.userId];
   for (const chat of chats) {
     if (chat.type !== "dm" || !chat.peer_user_id) continue;
     if (chat.peer_is_virtual) unreachable.push(chat.peer_user_id);
-    labels.set(chat.peer_user_id, conversationTitle(chat, viewer));
+    labels.set(chat.peer_user_id, conversationTitle(chat, me));
   }
-  const contacts = Object.entries(viewer.contacts).map(([user_id, contact]) => ({ ...contact, user_id }));
+  const contacts = Object.entries(me.contacts).map(([user_id, contact]) => ({ ...contact, user_id }));
   for (const user of [...contacts, ...found]) {
     const id = user.user_id;
-    if (!labels.has(id)) labels.set(id, contactDisplayName(viewer, id, contactListName(user)));
+    if (!labels.has(id)) labels.set(id, contactDisplayName(me, id, contactListName(user)));
   }
   // The contacts list agents too, and only their chats tell them from people.
   for (const id of unreachable) labels.delete(id);

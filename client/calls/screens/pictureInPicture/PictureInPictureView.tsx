@@ -87,9 +87,7 @@ function SeparateStage({ title }: { title: string }) {
   const { featured } = stage;
   if (screenShareTrack && sharer) {
     const label = room.isScreenSharing ? "Вы показываете экран" : `${participantLabel(sharer)} показывает экран`;
-    return (
-      <DesktopMiniParticipantTile label={label} track={screenShareTrack} isScreen lostNote={stoppedShareNote(room)} />
-    );
+    return <DesktopMiniParticipantTile label={label} track={screenShareTrack} isScreen note={stoppedShareNote(room)} />;
   }
   if (!featured) return <CompactStatusTile name={title} status={subtitle} />;
   return (

@@ -8,7 +8,7 @@ import type { ConversationSummary } from "../../../records/conversation.ts";
 export function conferenceOfChat(
   chat: ConversationSummary | undefined,
   list: readonly Conference[],
-  viewer: UserFacts,
+  me: UserFacts,
 ): Conference | undefined {
   if (!chat?.space_id || (chat.type !== "group" && chat.type !== "channel")) return undefined;
   const own = list.filter((one) => one.chat_conversation_id === chat.id || one.chat_conversation?.id === chat.id);
@@ -19,7 +19,7 @@ export function conferenceOfChat(
   const isNamesake = (one: Conference) =>
     one.status === "ongoing" &&
     one.space_id === chat.space_id &&
-    title(one.title) === title(conversationTitle(chat, viewer));
+    title(one.title) === title(conversationTitle(chat, me));
   return running ?? own[0] ?? list.find(isNamesake);
 }
 

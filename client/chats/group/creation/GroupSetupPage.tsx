@@ -42,7 +42,7 @@ const CHANNEL_TEXTS = {
 
 export function GroupSetupPage({ heading, space, onBack }: { heading: string; space?: Space; onBack: () => void }) {
   const app = useApp();
-  const viewer = useUserFacts();
+  const me = useUserFacts();
   const formId = useId();
   const form = useSlice(newGroupForm, (state) => state);
   const members = useSlice(memberSelection, (state) => state.selectedGroupMembers);
@@ -111,7 +111,7 @@ export function GroupSetupPage({ heading, space, onBack }: { heading: string; sp
         {space && (
           <Card list heading={folder ? "Папка пространства" : "Пространство"} className="groupPlace">
             <ListRow
-              start={<Avatar kind="space" title={space.title} src={userAvatarSrc(space, viewer)} />}
+              start={<Avatar kind="space" title={space.title} src={userAvatarSrc(space, me)} />}
               title={folder?.title ?? space.title}
               subtitle={folder ? `Пространство «${space.title}». ${texts.inFolder}` : texts[form.newGroupVisibility]}
             />

@@ -23,7 +23,7 @@ import "./GroupDetailsPage.css";
 
 export function GroupDetailsPage({ group }: { group: GroupFacts }) {
   const { navigation, opening, groupActions } = useApp().do;
-  const viewer = useUserFacts();
+  const me = useUserFacts();
   const { chat, memberCount, rights } = group;
   const { heroRef, collapsed, showHero } = useCollapsingDetailsHeader();
   const [question, ask] = useState<GroupQuestion | null>(null);
@@ -49,8 +49,8 @@ export function GroupDetailsPage({ group }: { group: GroupFacts }) {
         visible={collapsed}
         title={chat.title || "Группа"}
         subtitle={[participantsCountLabel(memberCount), chat.space_title].filter(Boolean).join(" · ")}
-        kind={avatarKindOf(chat, viewer)}
-        avatarSrc={conversationAvatarSrc(chat, viewer)}
+        kind={avatarKindOf(chat, me)}
+        avatarSrc={conversationAvatarSrc(chat, me)}
         action={entrance || "К информации"}
         disabled={group.busy}
         onBack={navigation.closeDetailsPanel}

@@ -37,7 +37,7 @@ interface GroupHeroProps {
 
 export function GroupHero({ ref, group: { chat, memberCount, rights, busy }, menu, onOpenChat }: GroupHeroProps) {
   const app = useApp();
-  const viewer = useUserFacts();
+  const me = useUserFacts();
   const errorId = useId();
   const { editing, toggleRef, start, stop, save, field } = useTitleEditing(
     chat.title ?? "",
@@ -46,8 +46,8 @@ export function GroupHero({ ref, group: { chat, memberCount, rights, busy }, men
   const isChannel = chat.type === "channel";
   const whose = isChannel ? "канала" : "группы";
   const title = chat.title || "Группа";
-  const kind = avatarKindOf(chat, viewer);
-  const avatarSrc = conversationAvatarSrc(chat, viewer);
+  const kind = avatarKindOf(chat, me);
+  const avatarSrc = conversationAvatarSrc(chat, me);
   const entrance = entranceLabel(chat);
   const isBlank = editing && field.value.trim() === "";
 
@@ -103,7 +103,7 @@ export function GroupHero({ ref, group: { chat, memberCount, rights, busy }, men
       <p>{`${isChannel ? "Канал" : "Группа"} · ${participantsCountLabel(memberCount)}`}</p>
       {chat.space_title && (
         <div className="placeSpace">
-          <Avatar kind="space" title={chat.space_title} src={spaceAvatarSrc(chat, viewer)} />
+          <Avatar kind="space" title={chat.space_title} src={spaceAvatarSrc(chat, me)} />
           <span>
             <b>{chat.space_title}</b>
             {visibilityText(chat)}

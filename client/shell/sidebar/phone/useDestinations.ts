@@ -73,7 +73,7 @@ export function useDestinations() {
 }
 
 function usePhoneDestinations(): PhoneDestination[] {
-  const viewer = useUserFacts();
+  const me = useUserFacts();
   const { spaces, folders, foldersOf } = useRailArrangement();
   const { bySpace, byFolder } = useUnreadTotals();
   const place = (kind: SidebarScope["kind"], id: string) => ({ kind, id, key: switcherKey({ kind, id }) });
@@ -83,7 +83,7 @@ function usePhoneDestinations(): PhoneDestination[] {
         ...place("space", space.id),
         title: space.title,
         subtitle: countOf(foldersOf(space.id).length, ["папка", "папки", "папок"]),
-        avatarUrl: userAvatarSrc(space, viewer),
+        avatarUrl: userAvatarSrc(space, me),
         unreadCount: bySpace[space.id] ?? 0,
       },
       ...foldersOf(space.id).map(({ id, title }) => ({

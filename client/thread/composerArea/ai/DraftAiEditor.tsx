@@ -22,7 +22,7 @@ interface DraftAiEditorProps {
 export function DraftAiEditor({ facts, source, onClose }: DraftAiEditorProps) {
   const app = useApp();
   const [writing] = useState(() => writingFor(app, facts.conversationId, source));
-  const viewer = useUserFacts();
+  const me = useUserFacts();
   const title = useChatTitle();
   const typed = useComposerText(facts.conversationId);
   const { obstacle, canCreatePost } = useAiAccess(facts);
@@ -54,7 +54,7 @@ export function DraftAiEditor({ facts, source, onClose }: DraftAiEditorProps) {
       writing={writing}
       place={{
         title,
-        avatarSrc: conversation && conversationAvatarSrc(conversation, viewer),
+        avatarSrc: conversation && conversationAvatarSrc(conversation, me),
         type: conversation?.type === "group" ? "group" : "channel",
       }}
       composerText={typed}

@@ -4,6 +4,6 @@ import { useOpenConversation } from "../../../conversations/list/listViews.ts";
 
 export function useChatTitle(): string {
   const chat = useOpenConversation();
-  const viewer = useUserFacts();
-  return chat ? conversationTitle(chat, viewer) : "";
+  const me = useUserFacts();
+  return chat ? conversationTitle(chat, me) : "";
 }
