@@ -59,6 +59,14 @@ test("a cover is paid for once through a double press, a second tab and a reload
   await second.close();
 
   await page.reload();
+  await openChat(page, CHATS.launch.title);
+  await page.keyboard.insertText("Скоро");
+  await named(page, "Исправить текст").click();
+  await named(page, "Создать пост").click();
+  await page.getByRole("radio", { name: "Изображение" }).click();
+  // It was made for another text.
+  await named(page, "Использовать готовое изображение").waitFor();
+  await field(page).last().fill("");
   await openCoverTab(page);
   await page.getByAltText("Обложка поста").waitFor();
   await named(page, "Перейти к тексту").click();

@@ -52,6 +52,7 @@ interface JobOrder {
   sourceRevision: string;
   /** What is edited, or for a new picture what stays on view meanwhile. False calls the start off. */
   before(): Promise<File | undefined | false>;
+  coverOf?: string;
 }
 
 const POLL_MS = 2000;
@@ -94,7 +95,7 @@ export class ImageJob {
     void this.#poll(operation, this.#polling.signal);
   }
 
-  async start({ before: prepare, ...order }: JobOrder): Promise<void> {
+  async start({ before: prepare, coverOf, ...order }: JobOrder): Promise<void> {
     const previous = this.view.getState().operation;
     if (isUnsettled(previous)) return;
     await this.#act(imageEditErrorText(), async () => {
@@ -102,7 +103,7 @@ export class ImageJob {
       if (before === false || !this.#isWatching()) return;
       const requestId = newMediaId();
       const pending = { version: 1, requestId, ...this.#place, ...order, prompt: order.prompt.trim() } as const;
-      const started = { pending, before, startedAt: Date.now() };
+      const started = { pending, before, coverOf, startedAt: Date.now() };
       const held = await this.#write(started, (stored) => !stored || stored === previous?.pending.requestId);
       this.view.setState({ operation: held });
       // Another window has ordered a picture meanwhile: that one is followed, and no second one paid for.
@@ -121,11 +122,11 @@ export class ImageJob {
     });
   }
 
-  /** Remembers whether a cover is wanted. */
-  async exclude(isExcluded: boolean): Promise<void> {
+  /** Remembers whose cover it is. */
+  async giveTo(coverOf: string | undefined): Promise<void> {
     const { operation } = this.view.getState();
     if (!operation) return;
-    const noted = { ...operation, isExcluded };
+    const noted = { ...operation, coverOf };
     this.view.setState({ operation: noted });
     await this.#write(noted, (stored) => stored === operation.pending.requestId).catch((failure: unknown) =>
       console.warn("[composer] a cover's choice was not stored", failure),

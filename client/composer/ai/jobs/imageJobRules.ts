@@ -10,8 +10,8 @@ export interface ImageEditOperation {
   /** The picture as it was when the job started. */
   readonly before?: File;
   readonly result?: File;
-  /** The user does not want this cover, and will not after a restart either. */
-  readonly isExcluded?: boolean;
+  /** The composer's text whose post has this cover. None once the user has taken it out. */
+  readonly coverOf?: string;
 }
 
 /** Ours, not the server's: a request that the server has never heard of. */

@@ -39,7 +39,7 @@ export function ComposerAiEditor(props: ComposerAiEditorProps) {
   const { writing, place, composerText, canCreatePost, onApply, onClose } = props;
   const { assistant } = writing;
   const state = useStore(assistant.view);
-  const cover = usePostCover(writing.cover, canCreatePost);
+  const cover = usePostCover(writing.cover, writing.source, canCreatePost);
   const [showsImageTab, setShowsImageTab] = useState(false);
   const section = useRef<HTMLElement>(null);
   const body = useRef<HTMLDivElement>(null);

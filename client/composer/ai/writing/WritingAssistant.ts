@@ -48,7 +48,7 @@ export class WritingAssistant {
   #hasBegun = false;
 
   /** `post` is one that was left unfinished. */
-  constructor(context: AiContext, text: string, post?: Partial<AiAssistantDraft>) {
+  constructor(context: AiContext, text: string, post?: AiAssistantDraft) {
     this.#context = context;
     const settings = {
       tone: "",

@@ -15,7 +15,7 @@ export interface Writing {
 /** By chat. Tokens were paid for it, so it outlives its editor, and the post a reload. */
 const writings = defineResource("aiWritings", "account", () => new Map<string, Writing>());
 
-/** Another text starts anew, but a post that has not been taken waits beside it. */
+/** What was made for this text is there again. Another text starts anew. */
 export function writingFor(app: AppRuntime, conversationId: string, source: string): Writing {
   const all = app.resource(writings);
   const held = all.get(conversationId);
@@ -23,11 +23,12 @@ export function writingFor(app: AppRuntime, conversationId: string, source: stri
   const context = aiContextOf(app, conversationId);
   const { forms, type } = app.resource(typedForms);
   const form = postForm(conversationId);
-  const assistant = new WritingAssistant(context, source, forms.getState()[form] as Partial<AiAssistantDraft>);
-  assistant.view.subscribe(({ drafts }, before) => {
-    if (drafts.post !== before.drafts.post) type(form, { ...drafts.post });
+  const kept = forms.getState()[form] as { source: string; post: AiAssistantDraft } | undefined;
+  const assistant = new WritingAssistant(context, source, kept?.source === source ? kept.post : undefined);
+  assistant.view.subscribe(({ drafts: { post } }, before) => {
+    if (post !== before.drafts.post) type(form, { source, post });
   });
-  const writing = { source, assistant, cover: held?.cover ?? newCoverWork(context) };
+  const writing = { source, assistant, cover: newCoverWork(context) };
   all.set(conversationId, writing);
   return writing;
 }
