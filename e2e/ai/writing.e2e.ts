@@ -88,23 +88,30 @@ test("a post that is being written waits in its chat, whatever else is read or s
   expect(await page.getByRole("textbox", { name: "Ваш запрос" }).inputValue()).toBe("");
 });
 
-test("a sheet that is closed at once gives its text up, and keeps what was asked for", async ({
+test("another text begins anew, and while it becomes a post its notes stay; the former post waits for its own", async ({
   server,
   openPerson,
 }) => {
   const { page } = await openPerson(PEOPLE.pavel);
+  const brief = page.getByRole("textbox", { name: "Ваш запрос" });
   await openChat(page, CHATS.launch.title);
   await named(page, "Создать пост с ИИ").click();
-  await page.getByRole("textbox", { name: "Ваш запрос" }).fill("тираж первого июня");
+  await brief.fill("тираж первого июня");
   const answers = server.faults.hold(CORRECT, { times: 1 });
   await named(page, "Создать текст").click();
   const late = await answers.next();
   await named(page, "Закрыть ИИ-редактор").click();
+  late.release();
   await composer(page).fill("Скоро");
   await aiButton(page).click();
   await named(page, "Создать пост").click();
-  late.release();
-  await named(page, "Обновить текст").click();
+  expect(await brief.inputValue()).toBe("Скоро");
+  await page.getByRole("button", { name: "Отправить", disabled: true }).waitFor();
+  await page.locator(".aiEditor").getByRole("button", { name: "Исправить текст" }).click();
+  await named(page, "Отправить").click();
+  await named(page, "Создать пост с ИИ").click();
+  expect(await brief.inputValue()).toBe("тираж первого июня");
+  await named(page, "Создать текст").click();
   await page.getByRole("textbox", { name: "Текст поста" }).getByText("Тираж первого июня").waitFor();
 });
 

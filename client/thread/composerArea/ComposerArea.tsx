@@ -58,10 +58,8 @@ export const ComposerArea = memo(function ComposerArea({ followAfterSend, onJump
   const app = useApp();
   const { drafts, scheduling, sending } = app.do;
   const view = app.slice(composerView);
-  const { ai, isMediaComposerOpen, isPollComposerOpen, composerProblem, needsReview, botPlaceholder } = useSlice(
-    composerView,
-    (state) => state,
-  );
+  const { ai, isMediaComposerOpen, isPollComposerOpen, isMakingPost, composerProblem, needsReview, botPlaceholder } =
+    useSlice(composerView, (state) => state);
   const conversation = useOpenConversation();
   const hasBots = useHasBots(conversation);
   const draft = useSlice(composerState, (state) => state);
@@ -97,7 +95,7 @@ export const ComposerArea = memo(function ComposerArea({ followAfterSend, onJump
     draft.draftStorageWarning ||
     composerProblem ||
     draft.unsavedEditIds.length > 0;
-  const canSend = enabled && hasContent;
+  const canSend = enabled && hasContent && !isMakingPost;
   useResets(facts, isMediaComposerOpen && !showsMediaComposer);
 
   function send() {

@@ -15,6 +15,8 @@ export const composerView = defineSlice("composerView", "account", () => ({
   ...RESTING_COMPOSER,
   /** Where the AI editor is open, and for what text. It is there again when the user comes back. */
   ai: null as { readonly conversationId: string; readonly source: string } | null,
+  /** The AI editor makes a post of the field's text, and those notes must not go out in its place. */
+  isMakingPost: false,
   /** A photo of the draft cannot be read, so the draft cannot go as it is. */
   needsReview: false,
   /** What a bot's keyboard or question asks the user to write. */

@@ -1,4 +1,5 @@
-import { useCallback, useState, useSyncExternalStore } from "react";
+import { useCallback, useLayoutEffect, useState, useSyncExternalStore } from "react";
+import { useStore } from "zustand";
 import { type AiResult, ComposerAiEditor } from "../../../composer/ai/writing/ComposerAiEditor.tsx";
 import { forgetPost, writingFor } from "../../../composer/ai/writing/keptWriting.ts";
 import { conversationAvatarSrc } from "../../../conversations/display/conversationAvatars.ts";
@@ -28,6 +29,12 @@ export function DraftAiEditor({ facts, source, onClose }: DraftAiEditorProps) {
   const { obstacle, canCreatePost } = useAiAccess(facts);
   const { conversation, conversationId } = facts;
   const view = app.slice(composerView);
+  const isPost = useStore(writing.assistant.view, ({ mode }) => mode === "post");
+  const isMakingPost = isPost && canCreatePost && source !== "";
+  useLayoutEffect(() => {
+    view.set({ isMakingPost });
+    return () => view.set({ isMakingPost: false });
+  }, [view, isMakingPost]);
 
   async function apply({ text, mode, cover, baseComposerText }: AiResult) {
     const field = app.resource(composerField).current;
