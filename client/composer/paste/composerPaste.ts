@@ -14,8 +14,13 @@ import { takePastedFiles } from "./pastedFiles.ts";
 const OWN_FLAVOUR = "application/x-lexical-editor";
 /** Tells the language of a copy, where the code editor gives it. */
 const CODE_EDITOR_FLAVOUR = "vscode-editor-data";
-/** Lines of a diff, a terminal, settings or a program. Markdown would read lists and headings into such a text. */
-const PROGRAM = /^(?:@@ |\$ |#!|\w+=)|[{}]\r?$|^[ -~\t]*:\r?\n[ \t]/m;
+/**
+ * Lines of a diff, a terminal, settings or a program, and a comment above a command such as `sudo` or `Get-Service`.
+ * Markdown would read lists and headings into such a text.
+ */
+const PROGRAM = /^(?:@@ |\$ |#!|# .*\r?\n(?:[a-z]|[A-Z]\w+-)[\w-]*\s|\w+=)|[{}]\r?$|^[ -~\t]*:\r?\n[ \t]/m;
+/** A password or a folder's name, whose signs all count, unless it begins as bold text, code or a link does. */
+const SINGLE_WORD = /^[^\s*`[]\S*$/;
 const BROWSER_PLAIN_PASTE_MS = 1000;
 
 /** Runs before the editor's own handler, which is left only its own data and ordinary HTML. */
@@ -60,7 +65,8 @@ function choosePaste(clipboard: DataTransfer, plainMode: boolean, composer: Comp
     return "later";
   }
   if (plain === "" || hasFormatting) return null;
-  if (PROGRAM.test(plain) && !plain.includes("```")) return () => insertPlainText(lines);
+  const isProgram = PROGRAM.test(plain) && !plain.includes("```");
+  if (isProgram || SINGLE_WORD.test(plain.trim())) return () => insertPlainText(lines);
   const literal = protectLiteralSigns(plain);
   if (hasMarkdownStructure(literal)) return () => insertMarkdownAtSelection(literal);
   return () => insertPlainText(lines);
