@@ -94,7 +94,10 @@ test("what is added and written while a photo is made ready is the next message"
   await named(page, "Отправить · 1").waitFor();
 });
 
-test("bad files are named, and the rest of the draft goes out", async ({ server, openPerson }) => {
+test("bad files are named, and the rest of the draft goes out; what is chosen as a file goes as it is", async ({
+  server,
+  openPerson,
+}) => {
   const { page } = await openPerson(PEOPLE.pavel);
   await openChat(page, DIRECT.title);
   await page.keyboard.type("Документы");
@@ -123,6 +126,10 @@ test("bad files are named, and the rest of the draft goes out", async ({ server,
     body: "Документы",
     attachments: [{ name: "Смета.txt" }, { name: "Скан.jpg", kind: "file" }],
   });
+
+  await pick(page, "Файл", [photo("Макет.jpg")]);
+  await named(page, "Отправить · 1").click();
+  await lastMessage(server).toMatchObject({ attachments: [{ name: "Макет.jpg", kind: "file" }] });
 });
 
 test("a dropped folder is named; a file that has left the disk still goes, unless it was too large to copy", async ({

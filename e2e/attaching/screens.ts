@@ -6,7 +6,7 @@ import { dragOverPhoto, named, photo, pick, plugMicrophone, textFile } from "./a
 async function openAlbum(page: Page): Promise<void> {
   await showChat(page, CHATS.launch.title);
   await page.locator(".composerRichInput").fill("Кадры для первого слайда");
-  await pick(page, "Файл", [
+  await pick(page, "Изображение", [
     photo("Рассвет.jpg"),
     photo("Озеро.jpg", 160),
     photo("Вечер.jpg", 280),

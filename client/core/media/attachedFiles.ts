@@ -14,17 +14,17 @@ export function cloneFileAsAttachmentMode(file: File, asFile: boolean): File {
   return setFileEditMeta(copyOfFile(meta.original), { ...meta, asFile, prepared: false });
 }
 
-/** A picture that joins originals becomes an original too. */
+/** Pictures go together: with one original among them, all are originals. */
 export function appendUniqueFiles(current: readonly File[], added: readonly File[]): File[] {
-  const asFile = current.some(isSentAsFile);
-  const known = new Set(current.map(identity));
   const files = [...current];
+  const known = new Set(current.map(identity));
   for (const file of added) {
-    if (known.has(identity(file))) continue;
+    if (!known.has(identity(file))) files.push(file);
     known.add(identity(file));
-    files.push(asFile && (getFileEditMeta(file) || isImageFile(file)) ? cloneFileAsAttachmentMode(file, true) : file);
   }
-  return files;
+  const asFiles = [...current, ...added].some(isSentAsFile);
+  const isPhoto = (file: File) => isImageFile(file) && !isSentAsFile(file);
+  return files.map((file) => (asFiles && isPhoto(file) ? cloneFileAsAttachmentMode(file, true) : file));
 }
 
 function identity({ name, size, lastModified }: File): string {

@@ -46,10 +46,12 @@ test("a stored record brings back the original and the AI results that the histo
   expect(getFileEditMeta(restoreMediaEditMetadata(file("export"), newer))).toBeUndefined();
 });
 
-test("pictures join originals as originals, and no file joins twice", () => {
-  const added = [file("a"), file("b.HEIC", ""), file("c", "application/pdf"), file("c", "application/pdf")];
-  const files = appendUniqueFiles([cloneFileAsAttachmentMode(file("a"), true)], added);
-  expect(files.map((one) => `${one.name} ${isSentAsFile(one)}`)).toEqual(["a true", "b.HEIC true", "c false"]);
+test("with one original among them, all pictures are originals, and no file joins twice", () => {
+  const original = cloneFileAsAttachmentMode(file("a"), true);
+  const others = [file("a"), file("b.HEIC", ""), file("c", "application/pdf")];
+  for (const files of [appendUniqueFiles([original], [...others, ...others]), appendUniqueFiles(others, [original])]) {
+    expect(files.map((one) => `${one.name} ${isSentAsFile(one)}`)).toEqual(["a true", "b.HEIC true", "c false"]);
+  }
 });
 
 test.each([

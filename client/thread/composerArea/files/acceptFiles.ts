@@ -3,7 +3,7 @@ import { MEDIA_COMPOSER_ENABLED } from "../../../core/config/buildSettings.ts";
 import type { ComposerMode } from "../../../conversations/drafts/composerDraft.ts";
 import { composerState } from "../../../conversations/drafts/composerState.ts";
 import { isImageFile } from "../../../core/media/attachedFiles.ts";
-import { ensureFileEditMeta } from "../../../core/media/fileEditMeta.ts";
+import { editMetaOf, setFileEditMeta } from "../../../core/media/fileEditMeta.ts";
 import type { AppRuntime } from "../../../runtime/runtime.ts";
 import { currentLogin } from "../../../session/login.ts";
 import { composerView } from "../composerView.ts";
@@ -17,6 +17,7 @@ export async function acceptFiles(
   files: readonly File[],
   conversationId: string,
   mode: ComposerMode = "compose",
+  asOriginals = false,
 ): Promise<void> {
   if (mode !== "compose") {
     const first = mode === "edit" ? "сохраните или отмените правку" : "отправьте или отмените пересылку";
@@ -30,7 +31,8 @@ export async function acceptFiles(
   if (!login?.isCurrent()) return;
   const sound = taken.filter((one) => one instanceof File);
   // Without an editor they go as they are.
-  const pictures = MEDIA_COMPOSER_ENABLED ? sound.filter(isImageFile).map(ensureFileEditMeta) : [];
+  const pictures = MEDIA_COMPOSER_ENABLED ? sound.filter(isImageFile) : [];
+  for (const picture of pictures) setFileEditMeta(picture, { ...editMetaOf(picture), asFile: asOriginals });
   if (sound.length > 0) await app.do.draftMedia.addComposerAttachments(sound, conversationId);
   // A recording keeps the stage; the pictures wait in the tray.
   const isRecording = app.slice(voiceNotes).get().conversationId === conversationId;

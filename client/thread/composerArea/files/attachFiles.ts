@@ -11,13 +11,14 @@ export async function attachFiles(
   files: readonly File[],
   conversationId: string,
   mode?: ComposerMode,
+  asOriginals?: boolean,
 ): Promise<void> {
   // What is typed next is meant for the message, and a blank not for the "+" that was pressed last.
   const keepsFocus = app.slice(composerView).get().isMediaComposerOpen || isTouchedPhone();
   if (!keepsFocus) app.resource(composerField).current?.focus();
 
   try {
-    await (await import("./acceptFiles.ts")).acceptFiles(app, files, conversationId, mode);
+    await (await import("./acceptFiles.ts")).acceptFiles(app, files, conversationId, mode, asOriginals);
   } catch (error) {
     app.slice(composerView).set({ composerProblem: describeFailure(error, "Не удалось добавить файлы") });
   }

@@ -10,6 +10,9 @@ export type AttachmentPickerKind = keyof typeof attachmentPickerKinds;
 export function openAttachmentPicker(app: AppRuntime, kind: AttachmentPickerKind, conversationId: string): void {
   const input = document.createElement("input");
   Object.assign(input, { type: "file", multiple: true, accept: attachmentPickerKinds[kind] });
-  input.addEventListener("change", () => void attachFiles(app, [...(input.files ?? [])], conversationId));
+  input.addEventListener("change", () => {
+    // Whoever wants a photo to be made smaller chooses "Изображение".
+    void attachFiles(app, [...(input.files ?? [])], conversationId, "compose", kind === "file");
+  });
   input.click();
 }
