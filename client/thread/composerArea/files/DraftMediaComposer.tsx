@@ -3,7 +3,7 @@ import { aiContextOf } from "../../../composer/ai/aiContext.ts";
 import { MediaComposerDialog } from "../../../composer/media/MediaComposerDialog.tsx";
 import { composerField, composerState, composerText } from "../../../conversations/drafts/composerState.ts";
 import { buildReplyPreview } from "../../../conversations/messages/optimisticMessages.ts";
-import type { ComposerSnapshot } from "../../../core/messageText/composerSnapshot.ts";
+import { type ComposerSnapshot, EMPTY_SNAPSHOT } from "../../../core/messageText/composerSnapshot.ts";
 import { isTouchedPhone } from "../../../frame/layout/layoutState.ts";
 import { Banner } from "../../../look/status/Banner.tsx";
 import { useApp, useSlice } from "../../../runtime/context.ts";
@@ -35,23 +35,17 @@ export function DraftMediaComposer({ facts, files, onSend, onClose }: DraftMedia
   useLayoutEffect(() => {
     if (!isTouched) focusCaption();
   }, [isTouched]);
-  const meant = useRef<ComposerSnapshot>(null);
+  const captionAtSending = useRef(EMPTY_SNAPSHOT);
 
   /** Photos take their time. What one has typed on or added meanwhile is the next message. */
   function send(prepared: File[]) {
-    const snapshot = composerText(app);
-    const caption = meant.current ?? snapshot;
-    const next = typedBehind(caption, snapshot);
+    const [caption, nextText] = splitTyped(captionAtSending.current, composerText(app));
     const nextFiles = files.slice(prepared.length);
+    setComposerText(caption.body, caption.mentions);
     setComposerFiles(prepared);
-    if (next) setComposerText(caption.body, caption.mentions);
     onSend();
-    const isSent = app.slice(composerState).get().composerFiles.length === 0;
-    if (next) {
-      const { body, mentions } = isSent ? next : snapshot;
-      setComposerText(body, mentions);
-    }
-    if (nextFiles.length > 0) setComposerFiles(isSent ? nextFiles : [...prepared, ...nextFiles]);
+    if (nextText.body) setComposerText(nextText.body, nextText.mentions);
+    if (nextFiles.length > 0) setComposerFiles(nextFiles);
   }
 
   return (
@@ -74,7 +68,7 @@ export function DraftMediaComposer({ facts, files, onSend, onClose }: DraftMedia
         onAdd: () => openAttachmentPicker(app, "image", conversationId),
         onDiscard: () => setComposerFiles([]),
         onPreparing() {
-          meant.current = composerText(app);
+          captionAtSending.current = composerText(app);
           if (!isTouched) app.resource(composerField).current?.focus("end");
         },
       }}
@@ -87,14 +81,13 @@ export function DraftMediaComposer({ facts, files, onSend, onClose }: DraftMedia
   );
 }
 
-/** Null if nothing was, or if the words themselves have changed. */
-function typedBehind({ body }: ComposerSnapshot, now: ComposerSnapshot): ComposerSnapshot | null {
-  const rest = now.body.slice(body.length).trimStart();
-  if (!rest || !now.body.startsWith(body)) return null;
-  const shift = now.body.length - rest.length;
-  const mentions = now.mentions.filter(({ start }) => start >= shift);
-  return {
-    body: rest,
-    mentions: mentions.map((one) => ({ ...one, start: one.start - shift, end: one.end - shift })),
-  };
+/** The caption, and what was typed behind it. A caption that was itself changed is taken as it is now. */
+function splitTyped(caption: ComposerSnapshot, typed: ComposerSnapshot): [ComposerSnapshot, ComposerSnapshot] {
+  if (!typed.body.startsWith(caption.body)) return [typed, EMPTY_SNAPSHOT];
+  const body = typed.body.slice(caption.body.length).trimStart();
+  const shift = typed.body.length - body.length;
+  const mentions = typed.mentions
+    .filter(({ start }) => start >= shift)
+    .map((one) => ({ ...one, start: one.start - shift, end: one.end - shift }));
+  return [caption, { body, mentions }];
 }
