@@ -4,8 +4,7 @@ import type { RealtimeEventHandler } from "../../frame/contributions.ts";
 import { withValue } from "../byConversation.ts";
 import { assistantStreams, typing, type Typist } from "./conversationActivity.ts";
 import { hasArrived, streamRowId } from "./streamMessages.ts";
-import { openConversation } from "../history/openConversation.ts";
-import { threadCache } from "../history/threadCache.ts";
+import { loadedMessages } from "../history/threadCache.ts";
 import { currentUserId } from "../../session/login.ts";
 import { keepListIfSame } from "../../records/sameRecord.ts";
 import { soundStream } from "../../records/soundRecords.ts";
@@ -16,9 +15,7 @@ const TYPING_SWEEP_MS = 1500;
 const applyStreamEvent: RealtimeEventHandler = (app, event) => {
   const stream = soundStream(payloadOf<MessageStream>(event, "conversation_id", "stream_id", "created_at"));
   const id = stream.conversation_id;
-  const { openWindow } = app.slice(openConversation).get();
-  const window = openWindow.conversationId === id ? openWindow : app.resource(threadCache).get(id);
-  const isOver = stream.state === "cancelled" || hasArrived(stream, window?.messages ?? []);
+  const isOver = stream.state === "cancelled" || hasArrived(stream, loadedMessages(app, id));
   changeStreams(app, id, (held) => [
     ...held.filter((other) => other.stream_id !== stream.stream_id),
     ...(isOver ? [] : [stream]),

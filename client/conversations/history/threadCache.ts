@@ -2,7 +2,7 @@ import { VIRTUALIZED_HISTORY_ENABLED } from "../../core/config/buildSettings.ts"
 import { importedPreviewGuard } from "../../core/importedPreviews/ImportedMediaPreviewGuard.ts";
 import type { ConversationSummary } from "../../records/conversation.ts";
 import { isUnsentMessage, type Message } from "../../records/message.ts";
-import { defineResource } from "../../runtime/runtime.ts";
+import { type AppRuntime, defineResource } from "../../runtime/runtime.ts";
 import { currentUserId } from "../../session/login.ts";
 import { deferredWrites } from "../deferredWrite.ts";
 import { outbox } from "../sending/outbox.ts";
@@ -10,6 +10,7 @@ import { trimCachedWindows } from "../storedHistory/memoryBound.ts";
 import { withStoredHistory } from "../storedHistory/storedHistory.ts";
 import type { MessageChange } from "./historyJournal.ts";
 import { buildHistoryWindow, reachesChatEnd, type HistoryWindow } from "./historyWindow.ts";
+import { openConversation } from "./openConversation.ts";
 import {
   clearStoredWindows,
   readThreadCacheWindows,
@@ -129,6 +130,14 @@ export const threadCache = defineResource("threadCache", "account", (app): Threa
     },
   };
 });
+
+/** Of the open chat, or of one that was open lately. */
+export function loadedMessages(app: AppRuntime, conversationId: string): readonly Message[] {
+  const { openWindow } = app.slice(openConversation).get();
+  const window =
+    openWindow.conversationId === conversationId ? openWindow : app.resource(threadCache).get(conversationId);
+  return window?.messages ?? [];
+}
 
 export function clearThreadCache(userId: string) {
   clearStoredWindows(userId);

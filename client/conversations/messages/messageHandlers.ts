@@ -7,13 +7,14 @@ import {
   isVisibleMessage,
   type Attachment,
   type Message,
+  type MessagePreview,
 } from "../../records/message.ts";
 import { defineResource, type AppRuntime } from "../../runtime/runtime.ts";
 import { createChangeLog } from "../changeLog.ts";
 import { historyJournal, type MessageChange } from "../history/historyJournal.ts";
 import { openConversation } from "../history/openConversation.ts";
 import { presentMessage } from "../history/presentMessages.ts";
-import { threadCache } from "../history/threadCache.ts";
+import { loadedMessages, threadCache } from "../history/threadCache.ts";
 import { findConversation } from "../list/conversationList.ts";
 import { hiddenMessageIdsOf, setHiddenMessageIds } from "../localChatState.ts";
 import { currentUserId } from "../../session/login.ts";
@@ -22,7 +23,7 @@ import { changeReactionNotices } from "../reading/unseenReactions.ts";
 import { type Keeping, outbox } from "../sending/outbox.ts";
 import { withStoredHistory } from "../storedHistory/storedHistory.ts";
 import { requestIdOf, withEachMessage, withMessage, withMessageBeforeGap, withoutMessages } from "./messageMerge.ts";
-import { attachReplyPreview } from "./optimisticMessages.ts";
+import { attachReplyPreview, buildReplyPreview } from "./optimisticMessages.ts";
 import { threadModes } from "./threadModeState.ts";
 
 /** A send under way. Its sender holds the same record, and so learns of a confirmation that came as an event. */
@@ -93,6 +94,12 @@ export function createMessageHandlers(app: AppRuntime): MessageHandlers {
     return last ? last.id : findConversation(app, conversation_id)?.last_message_id;
   }
 
+  /** The answers to a message repeat its words, which may be wrong now or meant for nobody. */
+  function quoteAnew(conversationId: string, reply_preview: MessagePreview) {
+    for (const { id, reply_to_message_id: quotedId } of loadedMessages(app, conversationId))
+      if (quotedId === reply_preview.message_id) handlers.patchMessage(id, conversationId, { reply_preview });
+  }
+
   function removeMessages(conversationId: string, ids: readonly string[]) {
     for (const id of ids) app.resource(outbox).withdraw(id);
     if (VIRTUALIZED_HISTORY_ENABLED) {
@@ -101,6 +108,7 @@ export function createMessageHandlers(app: AppRuntime): MessageHandlers {
     }
     app.do.drafts.forgetMessages(conversationId, ids);
     recordMessageMutation(conversationId, (held) => withoutMessages(held, ids));
+    for (const id of ids) quoteAnew(conversationId, { message_id: id, content_kind: "deleted", unavailable: true });
     const { selectedMessages } = app.slice(threadModes).get();
     if (selectedMessages.length > 0)
       app.slice(threadModes).set({ selectedMessages: withoutMessages(selectedMessages, ids) });
@@ -110,7 +118,10 @@ export function createMessageHandlers(app: AppRuntime): MessageHandlers {
     // An empty list is left out on the wire, and a merge would then keep what has gone for ever.
     const { mentions = [], attachments = [] } = changed;
     const reactions = (isVisibleMessage(changed) && changed.reactions) || [];
+    const before = loadedMessages(app, changed.conversation_id).find(({ id }) => id === changed.id);
     handlers.upsertMessage({ ...changed, mentions, attachments, reactions }, true);
+    if (before && before.body !== changed.body && isVisibleMessage(changed))
+      quoteAnew(changed.conversation_id, buildReplyPreview(presentMessage(app, changed)));
     app.do.conversations.refreshLastMessagePreview(changed);
     changeReactionNotices(app, "unseenReactions", changed.conversation_id, (held) =>
       held.filter(({ message_id, emoji }) => message_id !== changed.id || reactions.some((r) => r.emoji === emoji)),

@@ -52,6 +52,26 @@ test("after a restart a chat opens and pages back without a network, and then le
   await expect.poll(() => restarted.bodies().length, { timeout: 20_000 }).toBe(250);
 });
 
+test("answers quote neither deleted words nor those before a correction, after a restart neither", async () => {
+  const { app, server, id, open, openChat, post } = await withGroup(0);
+  const [corrected = "", deleted = ""] = ["Опечатко", "Тайна"].map((body) => post(body).id);
+  for (const replyToId of [corrected, deleted]) server.post(pavel.id, id, "Ответ", { replyToId });
+  await openChat(id);
+  await server.request(marina.id, `PATCH /v1/conversations/${id}/messages/${corrected}`, { body: "Опечатка" });
+  await server.request(marina.id, `DELETE /v1/conversations/${id}/messages/${deleted}`);
+  const quoted = ({ openWindow } = open()) => openWindow.messages.slice(-2).map(({ reply_preview }) => reply_preview);
+  const renewed = [{ body: "Опечатка" }, { unavailable: true }];
+  await expect.poll(() => quoted()).toMatchObject(renewed);
+  await save(app);
+  app.stop();
+  app.endAccount();
+
+  const restarted = await startClient(server);
+  server.goOffline();
+  await restarted.openChat(id);
+  expect(quoted(restarted.open())).toMatchObject(renewed);
+});
+
 test("what an earlier build had in the web storage moves into the database", async () => {
   const { app, server, stored, id, openChat } = await withGroup(3);
   await openChat(id);
