@@ -75,7 +75,7 @@ test("after a storage failure a retry writes everything, and a sent text does no
   expect(device.error).toBe("");
 });
 
-test("what is typed while the drafts load joins them; a stopped store neither loads nor writes", async () => {
+test("what is typed while the drafts load joins them; a stopped store ends its writes, and begins none", async () => {
   const { open, onDisk } = setUp();
   const before = open();
   for (const id of ["a", "b"]) before.update(id, typed("stored"));
@@ -92,10 +92,12 @@ test("what is typed while the drafts load joins them; a stopped store neither lo
   stopped.update("b", typed("typed"));
   stopped.stop();
   await lateLoad;
+  store.update("b", typed("last"));
+  void store.flush("b");
   store.stop();
   await vi.runAllTimersAsync();
   expect(stopped.getConversation("b")).toBeNull();
-  expect(await onDisk()).toEqual({ a: "stored", b: "stored" });
+  expect(await onDisk()).toEqual({ a: "stored", b: "last" });
 });
 
 test("nothing is written over drafts that could not be read yet", async () => {
@@ -112,6 +114,19 @@ test("nothing is written over drafts that could not be read yet", async () => {
   device.unreadable = false;
   await store.flushAll();
   expect(await onDisk()).toEqual({ a: "stored\n\ntyped" });
+});
+
+test("what a tab has only read it does not bring back to the device", async () => {
+  const { open, onDisk } = setUp();
+  const [writing, reading] = [open(), open()];
+  writing.update("a", typed("stored"));
+  await writing.flushAll();
+  await reading.load();
+  writing.update("a", null);
+  await writing.flushAll();
+  reading.writeAgain("a");
+  await reading.flushAll();
+  expect(await onDisk()).toEqual({});
 });
 
 test("after a restart, an edit that was on its way is aside, and the rest of a forward in the field", async () => {

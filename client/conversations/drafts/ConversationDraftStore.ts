@@ -139,9 +139,15 @@ export class ConversationDraftStore {
     await this.#writes.get(id);
   }
 
+  /** Another tab's text had taken the place of what was typed here, and of its files, and now leaves the device. */
+  writeAgain(id: string): void {
+    const draft = this.getConversation(id);
+    if (draft && this.#writes.has(id)) this.update(id, { ...draft, attachments: [...draft.attachments] });
+  }
+
   async #write(id: string): Promise<void> {
     this.#tell(id);
-    // It would take the place of words that nobody has seen.
+    // It would replace words that nobody has seen. Once they are read, nothing is awaited: the page may be ending.
     if (!this.#isRead) await this.load();
     if (!this.#isRead) return void this.#unwritten.add(id);
     const generation = this.#generation;

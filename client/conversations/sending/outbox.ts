@@ -68,7 +68,10 @@ class Outbox {
     const held = this.get(key.slice(prefix.length))?.message;
     const [stored] = soundMessages([JSON.parse(newValue ?? "0")]);
     const { messages } = this.#app.do;
-    if (!held && stored?.delivery_status === "pending") this.#dropDraftOf(stored);
+    if (!held && stored?.delivery_status === "pending") {
+      this.#dropDraftOf(stored);
+      this.#app.resource(draftStore).writeAgain(stored.conversation_id);
+    }
     if (!held && stored?.delivery_status === "failed") messages.upsertMessage(this.#adopt(stored));
     if (!stored && held?.delivery_status === "failed") messages.removeMessageLocally(held.id, held.conversation_id);
     this.#publish();

@@ -126,6 +126,21 @@ describe("an unsent message", () => {
     expect(textIn(otherTab.app)).toBe("");
   });
 
+  test("leaves a longer text on the device that is written in another tab", async () => {
+    const { app, server, id, stored, drafts } = await writing();
+    const otherTab = await startClient(server, { drafts });
+    await otherTab.openChat(id);
+    type(app, "Длинный ответ");
+    await app.do.drafts.saveComposerDraftNow();
+    server.faults.drop(SEND);
+    await otherTab.send("Ок");
+    const [key, newValue = ""] = [...stored].find(([name]) => name.includes("unsent")) ?? [];
+    const event = { key, newValue: newValue.replace("failed", "pending") };
+    window.dispatchEvent(Object.assign(new Event("storage"), event));
+    await app.do.drafts.saveComposerDraftNow();
+    expect((await drafts.loadUserDrafts(pavel.id)).map(({ draft }) => draft.body)).toEqual(["Длинный ответ"]);
+  });
+
   test("is counted before a sign-out with what is half written, but not in a chat that is gone", async () => {
     const { app, server, id, send } = await writing();
     server.faults.drop(SEND);
