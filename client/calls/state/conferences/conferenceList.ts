@@ -1,4 +1,5 @@
 import type { ConferenceList } from "../../../core/endpoints/conferences.ts";
+import { navigation } from "../../../frame/navigation/navigationState.ts";
 import type { Conference } from "../../../records/conference.ts";
 import { keepIfSame, keepListIfSame } from "../../../records/sameRecord.ts";
 import type { AppRuntime } from "../../../runtime/runtime.ts";
@@ -26,8 +27,14 @@ export function takeConferenceList(app: AppRuntime, reply: ConferenceList | unde
   // The server lists no meeting to which a guest has only followed a link.
   const isAwaited = ({ status, planning }: Conference) =>
     planning?.invited === false && (status === "planned" || status === "ongoing");
+  const { detailsPanel: page } = app.slice(navigation).get();
+  // Only the server can say that the meeting on the open page is no longer planned.
+  const isOnPage = ({ planning }: Conference) =>
+    !reply &&
+    page?.type === "conference-occurrence" &&
+    [planning?.current_occurrence, planning?.next_occurrence].some((meeting) => meeting?.id === page.occurrenceId);
   const isInUse = (one: Conference) =>
-    inUse.includes(one.id) || one.current_user_join_state === "pending_approval" || isAwaited(one);
+    inUse.includes(one.id) || one.current_user_join_state === "pending_approval" || isAwaited(one) || isOnPage(one);
   const kept = held.list.filter((one) => isInUse(one) && !listed.some(({ id }) => id === one.id));
   setConferences(app, keepListIfSame(held.list, [...listed, ...kept]));
   // They may have ended without a word.

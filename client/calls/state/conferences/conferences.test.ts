@@ -257,6 +257,18 @@ test("a chat's button opens the planner though the chat has a plan that is known
   expect(page()).toMatchObject({ type: "conference-planner", chatId: CHATS.duty.id });
 });
 
+test("the page of a planned meeting keeps it while the connection is away", async () => {
+  const { app, server } = await withConferences();
+  const list = () => app.slice(conferences).get().list;
+  await refreshConferencesThrottled(app);
+  const plan = list().find(({ planning }) => planning?.invited);
+  const occurrenceId = plan?.planning?.next_occurrence?.id ?? "";
+  app.do.navigation.openDetailsPanel({ type: "conference-occurrence", occurrenceId });
+  server.faults.drop(LIST);
+  await refreshConferencesThrottled(app);
+  expect(list()).toContain(plan);
+});
+
 test("whoever mutes themselves out of the server's reach has not failed", async () => {
   const { app, server, openChat, active, errorText } = await withConferences();
   await openChat(GROUP);
