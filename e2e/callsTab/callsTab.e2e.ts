@@ -7,13 +7,18 @@ import { button } from "../harness/screen.ts";
 
 const records = (page: Page) => page.locator(".callRecord strong").allInnerTexts();
 
-test("what is to come and what was: found, read and followed into its chat", async ({ openPerson }) => {
-  const { page } = await openPerson(PEOPLE.pavel);
+test("what is to come and what was: found, read and followed into its chat, at a zoom of 200 %", async ({
+  openPerson,
+}) => {
+  const { page } = await openPerson(PEOPLE.pavel, { viewport: { width: 960, height: 540 } });
   await page.getByRole("tab", { name: "Звонки", exact: true }).click();
   await button(page, "Планёрка запуска").click();
   const planned = page.getByRole("region", { name: "Информация о встрече" });
   await planned.getByText("Еженедельно · пн").waitFor();
   await planned.getByText("В назначенное время позвоним участникам Велмо").waitFor();
+  // The list scrolls with what stands around it, which would leave it no room.
+  const panel = page.getByRole("tabpanel", { name: "Предстоящие" });
+  expect(await panel.evaluate((element) => element.scrollHeight - element.clientHeight)).toBe(0);
 
   const tabs = page.getByRole("tablist", { name: "Звонки", exact: true });
   await tabs.getByRole("tab", { name: "Предстоящие" }).press("ArrowRight");
@@ -48,6 +53,17 @@ test("a meeting whose time has come leads in from its page and, at once, from th
   await button(page, /^Ожидает начала Планёрка запуска/).waitFor({ timeout: 8000 });
   await button(page, "Открыть конференцию").click();
   await button(page, "Присоединиться").waitFor();
+});
+
+test("meetings that the server has refused are there at the next look", async ({ openPerson, server }) => {
+  const { page } = await openPerson(PEOPLE.pavel);
+  const refusal = server.faults.refuse("GET /v1/conferences", { status: 404, message: "Не найдено" });
+  await page.getByRole("tab", { name: "Звонки", exact: true }).click();
+  await page.getByText("Не удалось загрузить звонки").waitFor();
+  refusal.remove();
+  await page.getByRole("tab", { name: "Каналы" }).click();
+  await page.getByRole("tab", { name: "Звонки", exact: true }).click();
+  await button(page, "Планёрка запуска").waitFor();
 });
 
 test("a page that did not load can be asked for again", async ({ openPerson, server }) => {

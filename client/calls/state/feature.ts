@@ -1,5 +1,4 @@
 import { startPeriodicTask } from "../../core/scheduling/periodicTask.ts";
-import { navigation } from "../../frame/navigation/navigationState.ts";
 import { onDemand } from "../../frame/onDemand.ts";
 import { later } from "../../runtime/later.ts";
 import type { AppRuntime, Feature } from "../../runtime/runtime.ts";
@@ -48,11 +47,6 @@ export const callsFeature: Feature = {
         return () => polls.forEach((poll) => poll.stop());
       },
     },
-    {
-      id: "calls.section",
-      inputs: (app) => [isInCallsSection(app)],
-      run: (app) => void (isInCallsSection(app) && refreshBoth(app)),
-    },
   ],
 };
 
@@ -73,8 +67,4 @@ export const liveCallsFeature = onDemand("liveCalls", {
 
 function refreshBoth(app: AppRuntime, signal?: AbortSignal) {
   return Promise.all([refreshCalls(app, signal), findConferences(app)]);
-}
-
-function isInCallsSection(app: AppRuntime): boolean {
-  return app.slice(navigation).get().sidebarFilter === "calls";
 }

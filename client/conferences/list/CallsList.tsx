@@ -1,5 +1,6 @@
 import { useEffect } from "react";
 import { conferences } from "../../calls/state/conferenceState.ts";
+import { refreshCalls } from "../../calls/state/refreshCalls.ts";
 import { findDueOccurrence, formatMeetingTime } from "../schedule/occurrenceRules.ts";
 import { useClock } from "../../core/dates/useClock.ts";
 import { findDetailsPage } from "../../frame/navigation/navigationHandlers.ts";
@@ -30,6 +31,7 @@ export function CallsList() {
   const app = useApp();
   const tab = useSlice(callsList, (state) => state.tab);
   const load = useCallsLoad();
+  useEffect(() => void refreshCalls(app), [app]);
   // Its title takes the focus at once.
   useEffect(() => void findDetailsPage(app, "conference-planner")?.Page.preload?.(), [app]);
   return (

@@ -17,9 +17,12 @@ export function useCallsLoad(): CallsLoad {
   useEffect(() => {
     let retry: ReturnType<typeof setTimeout> | undefined;
     let left = false;
+    const loads = app.resource(conferenceLoads);
+    // A refusal holds only until somebody looks.
+    if (loads.failure?.retryAfterMs === null) loads.failure = null;
     void refreshConferencesThrottled(app).then(() => {
       if (left) return;
-      const hasFailed = app.resource(conferenceLoads).failure !== null;
+      const hasFailed = loads.failure !== null;
       setLoad(hasFailed ? "failed" : "ready");
       if (hasFailed) retry = setTimeout(() => setAttempt(attempt + 1), RETRY_MS);
     });
