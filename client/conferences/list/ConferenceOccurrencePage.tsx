@@ -107,13 +107,14 @@ function ConferenceOccurrenceDetails({ occurrence, conference }: OccurrenceProps
 
 const NOT_STARTED_TEXT = "Организатор не начал встречу до её планового окончания.";
 
-function PlanFacts({ occurrence: { recurrence, auto_start }, conference }: OccurrenceProps) {
+function PlanFacts({ occurrence, conference }: OccurrenceProps) {
+  const { recurrence, auto_start } = occurrence;
   const organiser = conference?.creator?.display_name;
   return (
     <dl className="facts">
       <div>
         <dt>Повтор</dt>
-        <dd>{recurrenceSummary(recurrence)}</dd>
+        <dd>{recurrenceSummary(recurrence, occurrence)}</dd>
       </div>
       {organiser && (
         <div>

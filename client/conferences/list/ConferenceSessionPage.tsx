@@ -125,7 +125,7 @@ function SeriesStrip({ report: { session } }: { report: ConferenceSessionReport 
     <div className="seriesStrip">
       <RepeatGlyph />
       <span className="listRowText">
-        <strong>{recurrenceSummary(planning?.recurrence)}</strong>
+        <strong>{recurrenceSummary(planning?.recurrence, next)}</strong>
         <small>{next ? `Следующая: ${formatMeetingTime(next.planned_start_at)}` : "Будущих встреч нет"}</small>
       </span>
       {planning?.can_manage_series && (

@@ -95,7 +95,7 @@ function MeetingRow({ meeting, label, now, shown }: MeetingRowProps) {
           {repeats(planning?.recurrence) && (
             <span>
               <RepeatGlyph size="small" />
-              {recurrenceSummary(planning?.recurrence)}
+              {recurrenceSummary(planning?.recurrence, planning?.next_occurrence)}
             </span>
           )}
         </p>

@@ -1,7 +1,8 @@
-import type { ConferenceRecurrence } from "../../records/conferencePlan.ts";
+import type { ConferenceOccurrence, ConferenceRecurrence } from "../../records/conferencePlan.ts";
+import { knownTimeZone, zonedDate } from "../../session/availability/zonedTimeRules.ts";
 
 const WEEKDAYS = ["пн", "вт", "ср", "чт", "пт", "сб", "вс"];
-const WORKDAYS = "1,2,3,4,5";
+const WORKDAYS = "пн, вт, ср, чт, пт";
 
 /** Monday is 1. Takes a local date, with or without a time. */
 export function weekdayOf(localDate: string): number {
@@ -27,13 +28,23 @@ export function validateRecurrence(recurrence: ConferenceRecurrence, localStart:
   return "";
 }
 
-export function recurrenceSummary(recurrence: ConferenceRecurrence | undefined): string {
+/** With one of its meetings, the days are the reader's own: Thursday evening in its zone may be Friday here. */
+export function recurrenceSummary(
+  recurrence: ConferenceRecurrence | undefined,
+  meeting?: Pick<ConferenceOccurrence, "planned_start_at" | "time_zone">,
+): string {
   if (!recurrence || recurrence.frequency === "none") return "Не повторять";
   const { frequency, interval = 1, weekdays = [] } = recurrence;
   if (frequency === "daily") return interval === 1 ? "Каждый день" : `Каждые ${interval} дн.`;
-  if (frequency === "workdays" || (interval === 1 && weekdays.join() === WORKDAYS)) return "По будням";
+  const start = Date.parse(meeting?.planned_start_at ?? "");
+  const dayIn = (zone?: string) => (start ? weekdayOf(zonedDate(start, zone)) : 0);
+  const shift = dayIn() - dayIn(knownTimeZone(meeting?.time_zone));
+  const days = (frequency === "workdays" ? [1, 2, 3, 4, 5] : weekdays)
+    .map((day) => WEEKDAYS[(day + shift + 6) % 7])
+    .join(", ");
+  if (days === WORKDAYS && (interval === 1 || frequency === "workdays")) return "По будням";
   const step = interval === 1 ? "Еженедельно" : `Каждые ${interval} нед.`;
-  return `${step} · ${weekdays.map((day) => WEEKDAYS[day - 1]).join(", ")}`;
+  return `${step} · ${days}`;
 }
 
 export function repeats(recurrence: ConferenceRecurrence | undefined): boolean {

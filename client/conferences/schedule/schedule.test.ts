@@ -85,4 +85,10 @@ test("the schedule is told on the reader's clock", () => {
   const planned = { id: "c", status: "planned", planned_start_at: "2027-05-15T07:30:00Z" } as const;
   expect(conferenceScheduleLabel(planned)).toBe("15 мая в 17:30 · 60 мин");
   expect(conferenceScheduleLabel({ id: "c", status: "ongoing", planned_start_at: "" })).toBe("");
+
+  const series: ConferenceRecurrence = { frequency: "weekly", weekdays: [4, 7] };
+  const meeting = { planned_start_at: "2027-01-07T22:00:00+03:00", time_zone: "Europe/Moscow" };
+  expect(recurrenceSummary(series)).toBe("Еженедельно · чт, вс");
+  expect(recurrenceSummary(series, meeting)).toBe("Еженедельно · пт, пн");
+  expect(recurrenceSummary({ frequency: "workdays" }, meeting)).toBe("Еженедельно · вт, ср, чт, пт, сб");
 });
