@@ -20,7 +20,14 @@ test("a recap leads from a decision to the words behind it, and its link brings 
   openPerson,
 }) => {
   const { page } = await openPerson(PEOPLE.pavel, { permissions: ["clipboard-read", "clipboard-write"] });
+  const clipboard = () => page.evaluate(() => navigator.clipboard.readText());
   await openRecap(page);
+  const topic = page.locator(".recapTopic").first();
+  await topic.evaluate((element) => getSelection()?.selectAllChildren(element));
+  await page.keyboard.press("ControlOrMeta+c");
+  // Words only: neither times nor buttons between them.
+  await expect.poll(clipboard).toMatch(/^Результаты пилота\s+✅ Тираж .+\s+Следующие шаги\s+Алия .+ правления\nзавтра/);
+
   await button(page, /^Источник: Тираж на все отделения/).click();
   await page.locator(".turn:focus", { hasText: "Тогда решено" }).waitFor();
 
@@ -31,7 +38,7 @@ test("a recap leads from a decision to the words behind it, and its link brings 
 
   await button(page, "Ссылка").click();
   await page.getByText("Ссылка скопирована").waitFor();
-  const link = await page.evaluate(() => navigator.clipboard.readText());
+  const link = await clipboard();
   await page.keyboard.press("Escape");
   await button(page, "К итогам").waitFor({ state: "detached" });
   await page.keyboard.press("Escape");

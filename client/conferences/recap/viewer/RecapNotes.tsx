@@ -58,8 +58,9 @@ function TopicSection({ topic, view }: { topic: RecapTopic; view: RecapView }) {
         <ul className="recapItems">
           {findings.map((item) => (
             <li key={item.id}>
-              {MARKS[item.kind] && <span>{MARKS[item.kind]}</span>}
-              <p>{item.text}</p>
+              <p>
+                {MARKS[item.kind]} {item.text}
+              </p>
               <SourceButton item={item} view={view} />
             </li>
           ))}
