@@ -114,6 +114,7 @@ test("a repeated save makes one plan, its file holds every meeting, and a letter
 test("changes name the revision that they start from, and one meeting is cancelled without the others", async () => {
   const server = await testServer({ answerPace: 0 });
   const call = callerAs(server, pavel);
+  const invited = await listen(server, server.mintSession(aliya.id).accessToken);
   const request = weekly();
   const { conference } = await call<Answer>("POST /v1/conferences", request);
   const path = `/v1/conferences/${conference.id}`;
@@ -137,6 +138,8 @@ test("changes name the revision that they start from, and one meeting is cancell
     expect(formatLocalDateTime(following, ZONE).slice(11)).toBe("10:00");
     expect(Math.round((following - Date.parse(next?.planned_start_at ?? "")) / WEEK)).toBe(1);
   }
+  // To the invited, the series has not ended.
+  await invited.waitFor({ type: "conference.planned.updated" });
   const all = { planning: { ...cancel, revision: 3, cancel_scope: "future", occurrence_id: undefined } };
   expect((await call<Answer>(`POST ${path}/cancel`, all)).conference.status).toBe("cancelled");
 });
