@@ -100,7 +100,10 @@ function TileImage({ src, onSize, onError }: { src: string; onSize: PictureProps
       loading="lazy"
       decoding="async"
       draggable={false}
-      onLoad={({ currentTarget }) => onSize(currentTarget.naturalWidth, currentTarget.naturalHeight)}
+      onLoad={({ currentTarget }) => {
+        currentTarget.dataset.loaded = "";
+        onSize(currentTarget.naturalWidth, currentTarget.naturalHeight);
+      }}
       onError={onError}
     />
   );

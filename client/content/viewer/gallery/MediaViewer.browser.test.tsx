@@ -63,6 +63,17 @@ test("zooming keeps the middle in place, a drag pans, and turning or stepping st
   await expect.element(button("Сбросить масштаб")).toHaveTextContent("100%");
 });
 
+test("a transparent picture lies on a ground of its own size, also when it is turned", async () => {
+  await openGallery();
+  const groundRatio = () => {
+    const { width, height } = getComputedStyle(document.querySelector(".viewerPicture") as Element, "::before");
+    return parseFloat(width) / parseFloat(height);
+  };
+  await expect.poll(groundRatio).toBeCloseTo(3 / 2);
+  await button("Повернуть изображение").click();
+  await expect.poll(groundRatio).toBeCloseTo(2 / 3);
+});
+
 test("a tap hides the controls and brings them back, and only a long pull closes", async () => {
   await openGallery();
   await userEvent.click(stage());

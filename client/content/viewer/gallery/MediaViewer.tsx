@@ -57,6 +57,7 @@ export function MediaViewer(props: ViewerProps) {
   const stage = useRef<HTMLDivElement>(null);
   const [positions] = useState(() => new Map<string, number>());
   const [speed, setSpeed] = useState(1);
+  const [ratio, setRatio] = useState(1);
   const address = useMediaAddress(videoPlaybackSource(attachment), assetToken);
   const { filename, mime_type: mimeType } = attachment;
   const shownUrl = useHeicImageUrl({ ...address, src: isPicture ? address.src : undefined }, filename, mimeType);
@@ -103,11 +104,12 @@ export function MediaViewer(props: ViewerProps) {
         </EmptyState>
       );
     }
+    const isOnSide = view.rotation % 180 !== 0;
     return (
       <div
         key={`${id} ${view.rotation}`}
-        className={classNames("viewerPicture", view.rotation % 180 !== 0 && "viewerPicture-onSide")}
-        style={{ "--zoom": view.zoom, "--rotation": `${view.rotation}deg` } as CSSProperties}
+        className={classNames("viewerPicture", isOnSide && "viewerPicture-onSide")}
+        style={{ "--zoom": view.zoom, "--rotation": `${view.rotation}deg`, "--ratio": ratio } as CSSProperties}
       >
         {/* The chat has loaded the thumbnail: it stands in until the picture itself has come. */}
         {thumbnail && <img src={thumbnail} alt="" draggable={false} />}
@@ -115,7 +117,10 @@ export function MediaViewer(props: ViewerProps) {
           src={shownUrl}
           alt={name}
           draggable={false}
-          onLoad={({ currentTarget }) => (currentTarget.dataset.loaded = "")}
+          onLoad={({ currentTarget: { dataset, naturalWidth, naturalHeight } }) => {
+            dataset.loaded = "";
+            setRatio(isOnSide ? naturalHeight / naturalWidth : naturalWidth / naturalHeight);
+          }}
           onError={address.onError}
         />
       </div>
