@@ -1,7 +1,7 @@
 import { StrictMode, useState } from "react";
-import { expect, test, vi } from "vitest";
+import { expect, onTestFinished, test, vi } from "vitest";
 import { render } from "vitest-browser-react";
-import { page, userEvent } from "vitest/browser";
+import { cdp, page, userEvent } from "vitest/browser";
 import "../base.css";
 import { TextField } from "../controls/Field.tsx";
 import { Segments } from "../controls/Segments.tsx";
@@ -241,4 +241,23 @@ test("the keyboard reaches a tooltip, and arrows choose among segments", async (
   await userEvent.keyboard("{Tab}{ArrowRight}");
   expect(onChange).toHaveBeenCalledExactlyOnceWith(14);
   expect(page.getByRole("tooltip").query()).toBeNull();
+});
+
+test("high contrast shows where a popover ends, and what is chosen in it", async () => {
+  const emulate = (value: string) =>
+    cdp().send("Emulation.setEmulatedMedia", { features: [{ name: "forced-colors", value }] });
+  onTestFinished(async () => void (await emulate("none")));
+  await emulate("active");
+  const options = ["Светлая", "Тёмная"].map((value) => ({ value, label: value }));
+  await render(
+    <Popover anchor={{ x: 0, y: 0 }} label="Тема" onClose={() => {}}>
+      <Segments label="Тема" options={options} value="Тёмная" onChange={() => {}} />
+    </Popover>,
+  );
+  await page.getByRole("radio", { name: "Тёмная" }).click();
+  const edges = [".popover", "[aria-checked=true]", "[aria-checked=false]"].map((selector) => {
+    const { outlineStyle, outlineColor } = getComputedStyle(document.querySelector(selector) as Element);
+    return outlineStyle === "solid" && outlineColor;
+  });
+  expect(edges).toEqual(["rgb(0, 0, 0)", "rgb(0, 0, 0)", false]);
 });
