@@ -35,6 +35,26 @@ test("in a narrow window one writes at once, and only a touched phone waits for 
   expect(await phone.locator(".composerRichInput:focus").count()).toBe(0);
 });
 
+test("at a zoom of 200 % the focus stays in sight", async ({ openPerson, server }) => {
+  const { id, title } = CHATS.launch;
+  for (const body of ["Планёрка", "Отчёт", "Итоги"]) {
+    const send_at = new Date(Date.now() + 3_600_000).toISOString();
+    const message = { body, frequency: "once", send_at };
+    await server.request(PEOPLE.pavel.id, `POST /v1/conversations/${id}/scheduled-messages`, message);
+  }
+  const { page } = await openPerson(PEOPLE.pavel, { viewport: { width: 720, height: 450 } });
+  await page.getByRole("searchbox", { name: "Поиск по чатам" }).fill(title);
+  await page.getByRole("region", { name: "Контакты и чаты" }).getByRole("button").first().click();
+  await named(page, "Запланированные сообщения").click();
+  await page.locator(".scheduleQueue li").last().waitFor();
+  const { y = Infinity } = (await page.locator("input:focus").boundingBox()) ?? {};
+  expect(y).toBeLessThan(400);
+
+  await page.keyboard.press("Escape");
+  await page.getByRole("button", { name: /^Назад/ }).click();
+  await page.locator("input[type=search]:focus").waitFor();
+});
+
 test("a photo stays open when the phone is turned upright", async ({ openPerson }) => {
   const { page } = await openPerson(PEOPLE.pavel, { viewport: { width: 844, height: 390 } });
   await openChat(page, CHATS.launch.title);

@@ -2,6 +2,7 @@ import { useRef, type KeyboardEvent, type ReactNode } from "react";
 import { SearchField } from "../../look/controls/SearchField.tsx";
 import { useApp, useSlice } from "../../runtime/context.ts";
 import { lineFailure } from "../../frame/layout/FailureBoundary.tsx";
+import { isTouchedPhone } from "../../frame/layout/layoutState.ts";
 import { lazyView } from "../../frame/layout/lazyView.tsx";
 import { navigation } from "../../frame/navigation/navigationState.ts";
 import type { SearchResultsHandle } from "./SearchResults.tsx";
@@ -46,6 +47,8 @@ export function SidebarSearch({ underField, children }: { underField?: ReactNode
         ref={field}
         label="Поиск по чатам"
         value={query}
+        // Back from a chat that was found
+        autoFocus={text !== "" && !isTouchedPhone()}
         onChange={setQuery}
         onFocus={SearchResults.preload}
         onKeyDown={handleSidebarSearchKey}

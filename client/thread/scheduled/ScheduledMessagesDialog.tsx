@@ -33,8 +33,9 @@ export function ScheduledMessagesDialog({ facts: { conversationId }, onClose }: 
       dismissible={!isChanging}
       onClose={onClose}
     >
-      <ScheduleQueue onEditStarted={onClose} />
+      {/* Where the focus begins, and on a narrow screen the top */}
       <ScheduleForm />
+      <ScheduleQueue onEditStarted={onClose} />
     </Dialog>
   );
 }
