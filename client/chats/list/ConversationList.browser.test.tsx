@@ -179,6 +179,15 @@ test("a scrolled list holds still while chats move to the top", async () => {
   }
 });
 
+test("a list that was moved by a few pixels shows the chat that goes to the top", async () => {
+  const chats = manyChats(60);
+  const { update } = await show(chats);
+  scroller().scrollTop = 6;
+  scroller().dispatchEvent(new Event("scroll"));
+  await update(toTop(chats, 40));
+  expect(scroller().scrollTop).toBe(6);
+});
+
 test("keys reach every row, and the focus survives scrolling and reordering", async () => {
   const chats = manyChats(500);
   const { actions, update } = await show(chats);
