@@ -7,7 +7,7 @@ import { sessionState } from "../../session/sessionState.ts";
 import { EditProfile } from "../profile/EditProfile.tsx";
 import { Overview } from "../profile/Overview.tsx";
 import { useProfileEditing } from "../profile/useProfileEditing.ts";
-import { SETTINGS_PAGES } from "./settingsPages.ts";
+import { SETTINGS_PAGES, type SettingsPage } from "./settingsPages.ts";
 import "./OwnProfilePage.css";
 
 const EDIT_TITLE = "Редактировать профиль";
@@ -76,7 +76,7 @@ export function OwnProfilePage() {
 
 /** A page opens at its top with the focus on its title; the overview returns as it was left. */
 function usePageChange() {
-  const [page, setPage] = useState("overview");
+  const [page, setPage] = useState<SettingsPage>("overview");
   const pane = useRef<HTMLDivElement>(null);
   const left = useRef({ scrollTop: 0, opened: "edit" });
 
@@ -88,7 +88,7 @@ function usePageChange() {
     target?.focus({ preventScroll: true });
   }, [page]);
 
-  function show(next: string) {
+  function show(next: SettingsPage) {
     if (page === "overview") left.current = { scrollTop: pane.current?.scrollTop ?? 0, opened: next };
     setPage(next);
   }

@@ -1,5 +1,3 @@
-import type { ComponentType } from "react";
-import type { Glyph } from "../../look/icons/glyph.tsx";
 import {
   BellGlyph,
   DevicesGlyph,
@@ -17,15 +15,8 @@ import { DevicesPage } from "../devices/DevicesPage.tsx";
 import { NotificationsPage } from "../notifications/NotificationsPage.tsx";
 import { VideoPage } from "../video/VideoPage.tsx";
 
-interface SettingsPage {
-  readonly id: string;
-  readonly title: string;
-  readonly icon: Glyph;
-  readonly Page: ComponentType;
-}
-
 /** In the order of the profile's overview, which leads to them. */
-export const SETTINGS_PAGES: readonly SettingsPage[] = [
+export const SETTINGS_PAGES = [
   { id: "notifications", title: "Уведомления", icon: BellGlyph, Page: NotificationsPage },
   { id: "appearance", title: "Оформление", icon: PaletteGlyph, Page: AppearancePage },
   { id: "devices", title: "Устройства", icon: DevicesGlyph, Page: DevicesPage },
@@ -33,4 +24,6 @@ export const SETTINGS_PAGES: readonly SettingsPage[] = [
   { id: "connections", title: "Подключённые аккаунты", icon: LinkGlyph, Page: ConnectionsPage },
   { id: "video", title: "Звонки и видео", icon: VideoCameraGlyph, Page: VideoPage },
   { id: "about", title: "О Велмо", icon: InfoCircleGlyph, Page: AboutPage },
-];
+] as const;
+
+export type SettingsPage = "overview" | "edit" | (typeof SETTINGS_PAGES)[number]["id"];

@@ -11,13 +11,13 @@ import { sessionState } from "../../session/sessionState.ts";
 import { connectionList } from "../connections/connectionList.ts";
 import { isRevoked } from "../connections/connectionTexts.ts";
 import { deviceList } from "../devices/deviceList.ts";
-import { SETTINGS_PAGES } from "../page/settingsPages.ts";
+import { SETTINGS_PAGES, type SettingsPage } from "../page/settingsPages.ts";
 import { useOwnIdentity } from "../../session/useOwnIdentity.ts";
 import "./profile.css";
 
 const APPEARANCE_SUMMARIES = { system: "Авто", light: "Светлая", dark: "Тёмная" };
 
-export function Overview({ onOpen }: { onOpen: (page: string) => void }) {
+export function Overview({ onOpen }: { onOpen: (page: SettingsPage) => void }) {
   const app = useApp();
   const { displayName, photoSrc } = useOwnIdentity();
   const phoneHint = useSlice(sessionState, ({ session }) => session && maskedPhoneHint(session.user, "Номер •••"));
@@ -63,7 +63,7 @@ export function Overview({ onOpen }: { onOpen: (page: string) => void }) {
 }
 
 /** What stands at the end of a menu row. A list that has failed shows no count. */
-function useSummaries(): Partial<Record<string, string | number>> {
+function useSummaries(): Partial<Record<SettingsPage, string | number>> {
   const appearance = useSlice(sessionState, ({ session }) => normalizeAppearance(session?.currentDevice?.appearance));
   return {
     appearance: APPEARANCE_SUMMARIES[appearance],
