@@ -10,6 +10,7 @@ import {
   restoreEffect,
   tokenRefreshEffect,
 } from "./lifecycle/sessionEffects.ts";
+import { refreshOwnProfile } from "./lifecycle/sessionSettings.ts";
 import { missedStartEffect } from "./lifecycle/sessionStart.ts";
 import { createSessionHandlers } from "./sessionHandlers.ts";
 import { createTermsHandlers, termsEffects } from "./terms/termsHandlers.ts";
@@ -23,6 +24,7 @@ export const sessionFeature: Feature = {
     leaving: createLeavingHandlers,
     profileForm: later(async () => (await import("./profileForm/profileFormHandlers.ts")).createProfileFormHandlers),
   },
+  catchUp: async (app, keys) => keys.has("all") && refreshOwnProfile(app),
   // The request core needs its hooks before the restore sends anything.
   effects: [
     authRuntimeEffect,

@@ -1,6 +1,6 @@
 import type { AuthReply, AuthSession, SessionSettings } from "../records/session.ts";
 import type { AppRuntime } from "../runtime/runtime.ts";
-import { applySessionSettings, loadOwnProfile, updateSession } from "./lifecycle/sessionSettings.ts";
+import { applySessionSettings, refreshOwnProfile, updateSession } from "./lifecycle/sessionSettings.ts";
 import { completeSignIn, storeNewSession } from "./lifecycle/sessionStart.ts";
 import { forceSignOut, signOut } from "./lifecycle/signOut.ts";
 import { refreshAccessToken } from "./lifecycle/tokenRefresh.ts";
@@ -19,7 +19,8 @@ export interface SessionHandlers {
   updateSession(change: (session: AuthSession) => AuthSession): void;
   /** Merges `session` with the changes into the current one, unless the login has changed. */
   applySessionSettings(session: AuthSession, changes: Partial<SessionSettings>): AuthSession;
-  loadOwnProfile(session: AuthSession): Promise<AuthSession>;
+  /** Brings what was changed on other devices. */
+  refreshOwnProfile(): Promise<void>;
 }
 
 declare module "../runtime/runtime.ts" {
@@ -40,6 +41,6 @@ export function createSessionHandlers(app: AppRuntime): SessionHandlers {
     signOut: () => signOut(app),
     updateSession: (change) => updateSession(app, change),
     applySessionSettings: (session, changes) => applySessionSettings(app, session, changes),
-    loadOwnProfile: (session) => loadOwnProfile(app, session),
+    refreshOwnProfile: () => refreshOwnProfile(app),
   };
 }

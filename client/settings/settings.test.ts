@@ -1,10 +1,14 @@
 import { describe, expect, test } from "vitest";
+import { PEOPLE } from "../../platform/messenger/sample/facts.ts";
+import { startClient, startServer, until } from "../conversations/testing/runningClient.ts";
 import type { VideoEffectMode } from "../records/session.ts";
 import { mergeVideoEffect } from "../session/record/sessionRecordRules.ts";
 import { type Answer, ANNA, BORIS, offline, refusal } from "../session/testing/scriptedServer.ts";
 import { createSessionRig, settle } from "../session/testing/sessionRig.ts";
+import { currentSession } from "../session/sessionState.ts";
 import { connectionList } from "./connections/connectionList.ts";
 import { deviceList } from "./devices/deviceList.ts";
+import { settingsFeature } from "./feature.ts";
 import { preferenceSaves } from "./preferences/preferenceSaves.ts";
 import { createSettingsHandlers } from "./settingsHandlers.ts";
 
@@ -96,6 +100,20 @@ describe("the video effect", () => {
     expect(state().errorText).toBe(errorText);
     expect(server.sent(UPLOAD)).toHaveLength(errorText ? 0 : 1);
   });
+});
+
+test("the profile opens with another device's change, and its late answer undoes no save", async () => {
+  const { server } = await startServer();
+  const { app } = await startClient(server);
+  app.add(settingsFeature);
+  await server.request(PEOPLE.pavel.id, PROFILE, { first_name: "Паша" });
+  const answer = server.faults.hold("GET /v1/profile/me", { times: 1 });
+  app.do.ownProfile.openOwnProfile();
+  await answer.next();
+  await app.do.settings.saveMuteNewPublicSpaceGroups(true);
+  answer.remove();
+  await until(() => currentSession(app)?.user.first_name === "Паша");
+  expect(currentSession(app)?.muteNewPublicSpaceGroups).toBe(true);
 });
 
 test("a server that keeps its own thread preference has not saved ours", async () => {

@@ -7,7 +7,6 @@ import { keepListIfSame } from "../../records/sameRecord.ts";
 import { defineResource, type AppRuntime, type Effect, type Feature } from "../../runtime/runtime.ts";
 import { currentLogin, currentUserId, isConnected, loginSignal } from "../../session/login.ts";
 import { getDeviceId } from "../../session/record/deviceId.ts";
-import { currentSession } from "../../session/sessionState.ts";
 import { releaseAllCallRooms, releaseParkedCallRoom } from "../engine/room/callRoomRegistry.ts";
 import { callConfiguration, keepCallConfigured } from "./callConfiguration.ts";
 import { resolveCallInvitation, isSameJson, localCallMedia, readCall, upsertCallSnapshot } from "./callIntake.ts";
@@ -111,13 +110,7 @@ const showEndText: Effect = {
 const readOwnBackground: Effect = {
   id: "calls.ownBackground",
   inputs: (app) => [activeSessionId(app)],
-  run(app) {
-    const session = currentSession(app);
-    if (!session || !activeSessionId(app)) return;
-    app.do.session
-      .loadOwnProfile(session)
-      .catch((error: unknown) => console.warn("[call] the own profile was not read", error));
-  },
+  run: (app) => void (activeSessionId(app) && app.do.session.refreshOwnProfile()),
 };
 
 /** Declining, muting and leaving have to work without a connection, when their code could no longer be loaded. */

@@ -248,7 +248,7 @@ describe("tokens", () => {
   test("survive a profile answer that was asked for before they changed", async () => {
     const { app, server, stored } = await signedIn();
     const release = server.hold(PROFILE);
-    const loading = app.do.session.loadOwnProfile(currentSession(app) ?? expect.fail());
+    const loading = app.do.session.refreshOwnProfile();
     const renewed = await app.do.session.refreshAccessToken();
     release();
     await loading;

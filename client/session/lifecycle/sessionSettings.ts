@@ -1,5 +1,4 @@
 import { apiGetOwnProfile } from "../../core/endpoints/profile.ts";
-import { isSameSession } from "../../core/tokens/accessToken.ts";
 import type { AuthSession, OwnProfile, SessionSettings } from "../../records/session.ts";
 import type { AppRuntime } from "../../runtime/runtime.ts";
 import {
@@ -37,10 +36,22 @@ export function applySessionSettings(
 
 export async function loadOwnProfile(app: AppRuntime, session: AuthSession): Promise<AuthSession> {
   const profile = await apiGetOwnProfile(session.accessToken);
-  if (isSameSession(currentSession(app), session.accessToken)) {
+  const held = currentSession(app);
+  if (isSameUserSession(held, session)) {
+    // The answer may not know of what the user has changed meanwhile.
+    if (held !== session) return loadOwnProfile(app, held);
     for (const feature of app.features) feature.ownProfileLoaded?.(app, profile);
   }
   return applySessionSettings(app, session, settingsOfProfile(session.user, profile));
+}
+
+/** For what was changed on other devices, of which no event tells. What is held stays when the reading fails. */
+export async function refreshOwnProfile(app: AppRuntime): Promise<void> {
+  const session = currentSession(app);
+  if (!session) return;
+  await loadOwnProfile(app, session).catch((error: unknown) =>
+    console.warn("[session] the own profile was not read", error),
+  );
 }
 
 /** Unless the copy is of a login that is no longer the current one. */

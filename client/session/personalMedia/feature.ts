@@ -1,4 +1,3 @@
-import { apiGetOwnProfile } from "../../core/endpoints/profile.ts";
 import { readStored } from "../../core/storage/webStorage.ts";
 import { onDemand } from "../../frame/onDemand.ts";
 import type { OwnProfile } from "../../records/session.ts";
@@ -34,12 +33,6 @@ export const personalMediaStores = onDemand("personalMedia", {
 export const personalMediaFeature: Feature = {
   handlers: { ringtone: handlersOf("ringtone"), workspaceBackground: handlersOf("background") },
   ownProfileLoaded: takeProfile,
-  async catchUp(app, keys) {
-    const login = currentLogin(app);
-    if (!login || !keys.has("all") || app.resource(boundStores).ringtone) return;
-    const profile = await apiGetOwnProfile(login.accessToken);
-    if (login.isCurrent()) await takeProfile(app, profile);
-  },
   async forgetUser(app, userId) {
     if (hasFiles() || app.resource(boundStores).ringtone) await (await loadBinding()).forgetPersonalMedia(app, userId);
   },

@@ -90,11 +90,10 @@ export function withSettings(session: AuthSession, changes: Partial<SessionSetti
   };
 }
 
-/** What an answer about the own profile changes in the session of `heldUser`. */
+/** What an answer about the own profile changes in the session of `heldUser`. The look is changed by its device alone. */
 export function settingsOfProfile(heldUser: UserProfile, profile: OwnProfile): SessionSettings {
   return {
     user: { ...heldUser, ...profile.user },
-    currentDevice: profile.current_device,
     muteNewPublicSpaceGroups: profile.mute_new_public_space_groups ?? false,
     hideThreadsFromChatLists: profile.hide_threads_from_chat_lists ?? false,
     videoEffect: profile.video_effect,

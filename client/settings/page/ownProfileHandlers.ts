@@ -21,6 +21,7 @@ export function createOwnProfileHandlers(app: AppRuntime): OwnProfileHandlers {
     openOwnProfile() {
       app.do.status.setErrorText("");
       app.do.navigation.openDetailsPanel({ type: "profile" });
+      void app.do.session.refreshOwnProfile();
     },
   };
 }
