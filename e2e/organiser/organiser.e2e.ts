@@ -17,6 +17,8 @@ test("the assistant opens the page, and an event goes from notes to answers", as
 
   await button(page, "Собрать").click();
   await pane.getByText("Исправьте ошибки workflow: 2").waitFor();
+  const guests = page.getByLabel("Список участников для импорта");
+  await guests.fill("first_name,phone\nИван,+79990000001");
   // A look elsewhere closes nothing for good.
   for (const place of ["Звонки", "Чаты"]) await page.locator(".railItem", { hasText: place }).click();
   await showChat(page, CHATS.pavelMarina.title);
@@ -33,6 +35,7 @@ test("the assistant opens the page, and an event goes from notes to answers", as
   await pane.locator("input[type=file]").setInputFiles({ name: "гости.tsv", mimeType: "text/plain", buffer });
   await button(page, "Загрузить файл").click();
   await button(page, "Импорт текста").click();
+  await expect.poll(() => guests.inputValue()).toBe("");
   await pane.getByText("Разберите нераспознанных участников: 1").waitFor();
   expect(await button(page, "Запустить").isDisabled()).toBe(true);
   await button(page, "Ко мне").click();

@@ -27,6 +27,7 @@ function organiserScreen(name: string, then?: (page: Page) => Promise<unknown>):
 export const screens: readonly MainScreen[] = [
   organiserScreen("organiser"),
   organiserScreen("organiser-recipients", async (page) => {
+    await page.getByLabel("Список участников для импорта").fill("first_name,phone\nИван,+79990000001");
     await button(page, "Импорт текста").click();
     await button(page, "Отметить").nth(5).click();
     await button(page, "QR").nth(5).click();

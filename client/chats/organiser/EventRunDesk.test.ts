@@ -17,16 +17,16 @@ async function openDesk() {
     server,
     desk,
     state: desk.store.getState,
-    typedNotes: () => forms.getState()[desk.form]?.notes,
-    typeNotes: (notes: string) => type(desk.form, { notes }),
+    typed: () => forms.getState()[desk.form],
+    type: (fields: { notes?: string; recipients?: string }) => type(desk.form, fields),
     errorText: () => app.slice(statusLine).get().errorText,
   };
 }
 
 test("typed notes survive a save under way and a failed save, and an edit by the assistant replaces them", async () => {
-  const { server, desk, state, typedNotes, typeNotes, errorText } = await openDesk();
+  const { server, desk, state, typed, type, errorText } = await openDesk();
   const saving = desk.saveNotes();
-  typeNotes("Название: Встреча\nДата: завтра");
+  type({ notes: "Название: Встреча\nДата: завтра" });
   desk.store.setState({ instructions: "Дата: в среду" });
   await saving;
   await desk.applyInstructions();
@@ -35,26 +35,31 @@ test("typed notes survive a save under way and a failed save, and an edit by the
     workflow: null,
     instructions: "",
   });
-  expect(typedNotes()).toBeUndefined();
+  expect(typed()?.notes).toBeUndefined();
 
   server.faults.drop("PATCH /v1/event-runs/:run/notes");
-  typeNotes("Другое");
+  type({ notes: "Другое" });
   await desk.compile();
   expect(state()).toMatchObject({ workflow: { accepted: true } });
   expect(state().error).toContain("Не удалось сохранить заметки");
   await desk.saveNotes();
   expect(errorText(), "its page is not open").toContain("Не удалось сохранить заметки");
-  expect(typedNotes()).toBe("Другое");
+  expect(typed()?.notes).toBe("Другое");
   server.faults.clear();
   await desk.saveNotes();
-  expect([typedNotes(), state().run?.current_notes]).toEqual([undefined, "Другое"]);
+  expect([typed()?.notes, state().run?.current_notes]).toEqual([undefined, "Другое"]);
 });
 
-test("a further import counts everyone in the list", async () => {
-  const { desk, state } = await openDesk();
-  await desk.importRecipients("phone\n+79990000144\n+79990000143");
+test("a further import counts everyone; the typed list stays while it has errors", async () => {
+  const { desk, state, typed, type } = await openDesk();
+  const recipients = "phone\n+79990000144\n+79990000143";
+  type({ recipients });
+  await desk.importRecipients(`${recipients}\n+7999`);
   expect(state().importResult).toMatchObject({ created_count: 1, duplicate_count: 1 });
   expect(state().run?.stats?.recipients_total).toBe(9);
+  expect(typed()).toEqual({ recipients });
+  await desk.importRecipients(recipients);
+  expect(typed()?.recipients).toBeUndefined();
 });
 
 test("following a run that was deleted elsewhere creates no new one", async () => {

@@ -18,7 +18,6 @@ export interface DeskState {
   readonly run: EventRun | null;
   readonly workflow: CompiledWorkflow | null;
   readonly instructions: string;
-  readonly recipientsText: string;
   readonly chosenFile: File | null;
   readonly recipients: readonly EventRecipient[];
   readonly importResult: RecipientImportResult | null;
@@ -29,7 +28,6 @@ export interface DeskState {
   readonly error: string;
 }
 
-const ORGANIZER_IMPORT_TEMPLATE = "first_name,last_name,phone,channel\nИван,Петров,+79990000001,velmo\n";
 const ACTION_FAILED = "Не удалось выполнить действие";
 const SAVE_FAILED = "Не удалось сохранить заметки";
 
@@ -46,18 +44,17 @@ const NO_RUN = {
 const LIFE_REQUESTS = { pause: api.apiPauseEventRun, resume: api.apiResumeEventRun, cancel: api.apiCancelEventRun };
 
 /**
- * One event as its organiser works on it, one action at a time. It lives as long as its page, but the typed notes wait
- * for their author.
+ * One event as its organiser works on it, one action at a time. It lives as long as its page, but the typed notes and
+ * guests wait for their author.
  */
 export class EventRunDesk {
   readonly store = createStore<DeskState>(() => ({
     ...NO_RUN,
-    recipientsText: ORGANIZER_IMPORT_TEMPLATE,
     loading: true,
     busyAction: "",
     error: "",
   }));
-  /** Of the typed notes. */
+  /** Of the typed notes and guests. */
   readonly form: string;
   readonly #app: AppRuntime;
   readonly #panel: DetailsPanel<"event-organizer">;
@@ -120,7 +117,7 @@ export class EventRunDesk {
       // The assistant edits the stored notes, and its answer replaces the typed ones.
       if (this.#typedNotes !== undefined) await this.#save(run);
       const { event_run, notes } = await api.apiPatchEventRunWorkflowNotes(this.#token, run.id, { instructions });
-      this.#forgetNotes();
+      this.#forget("notes");
       this.#set({ run: { ...event_run, current_notes: notes }, workflow: null, instructions: "" });
     });
   }
@@ -134,6 +131,8 @@ export class EventRunDesk {
       const recipients = importResult.recipients ?? this.#get().recipients;
       this.#set({ importResult, recipients });
       this.#countRecipients(Math.max(importResult.created_count, recipients.length));
+      // The errors name rows of the typed list.
+      if (isText && !importResult.errors?.length) this.#forget("recipients");
     });
   }
 
@@ -194,7 +193,7 @@ export class EventRunDesk {
   delete() {
     return this.#act("delete", "Не удалось удалить мероприятие", async ({ id }) => {
       await api.apiDeleteEventRun(this.#token, id, currentUserId(this.#app));
-      this.#forgetNotes();
+      this.#app.resource(typedForms).forget(this.form);
       this.#set(NO_RUN);
     });
   }
@@ -207,8 +206,8 @@ export class EventRunDesk {
     return this.#app.resource(typedForms).forms.getState()[this.form]?.notes as string | undefined;
   }
 
-  #forgetNotes(): void {
-    this.#app.resource(typedForms).forget(this.form);
+  #forget(field: "notes" | "recipients"): void {
+    this.#app.resource(typedForms).type(this.form, { [field]: undefined });
   }
 
   get #isPageOpen(): boolean {
@@ -254,7 +253,7 @@ export class EventRunDesk {
     const run = await api.apiSetEventRunNotes(this.#token, id, sent);
     this.#set({ run: { ...run, current_notes: run.current_notes ?? sent } });
     // Whoever typed on meanwhile goes on with that.
-    if (this.#typedNotes === sent) this.#forgetNotes();
+    if (this.#typedNotes === sent) this.#forget("notes");
   }
 
   async #changeRecipient(run: EventRun, id: string, change: Partial<EventRecipient>): Promise<void> {

@@ -1,4 +1,5 @@
 import { useState } from "react";
+import { useTyped } from "../../frame/forms/useTyped.ts";
 import { TextButton } from "../../look/controls/Button.tsx";
 import { FieldError } from "../../look/controls/Field.tsx";
 import { FileInput } from "../../look/controls/FileInput.tsx";
@@ -8,6 +9,7 @@ import type { RecipientImportResult } from "../../records/eventRun.ts";
 import { ActionButton, type DeskProps, OrganiserSection } from "./OrganiserSection.tsx";
 import { RecipientRow } from "./RecipientRow.tsx";
 
+const ORGANIZER_IMPORT_TEMPLATE = "first_name,last_name,phone,channel\nИван,Петров,+79990000001,velmo\n";
 const ORGANIZER_IMPORT_ACCEPT =
   ".csv,.tsv,.xlsx,application/vnd.openxmlformats-officedocument.spreadsheetml.sheet,text/csv,text/tab-separated-values";
 const FIRST_ROWS = 10;
@@ -15,7 +17,9 @@ const FURTHER_ROWS = 100;
 const SHOWN_ERRORS = 4;
 
 export function RecipientsSection({ desk, state }: DeskProps) {
-  const { recipients, recipientsText, chosenFile, importResult } = state;
+  const { recipients, chosenFile, importResult } = state;
+  const { typed, type } = useTyped<{ recipients: string }>(desk.form);
+  const { recipients: recipientsText = "" } = typed;
   const [rowCount, setRowCount] = useState(FIRST_ROWS);
   const actions = (
     <>
@@ -60,8 +64,9 @@ export function RecipientsSection({ desk, state }: DeskProps) {
         aria-label="Список участников для импорта"
         rows={3}
         spellCheck={false}
+        placeholder={ORGANIZER_IMPORT_TEMPLATE}
         value={recipientsText}
-        onChange={({ target }) => desk.store.setState({ recipientsText: target.value })}
+        onChange={({ target }) => type({ recipients: target.value })}
       />
       {importResult && <ImportSummary result={importResult} />}
       {recipients.length > 0 && (
