@@ -8,7 +8,7 @@ import type { ConversationSummary } from "../records/conversation.ts";
 import type { SpaceSettingsTab } from "../records/space.ts";
 import { later } from "../runtime/later.ts";
 import type { AppRuntime, Feature } from "../runtime/runtime.ts";
-import { closeSpacePages, shownSpaceId } from "./spaceState.ts";
+import { closeSpacePages, openSpace, shownSpaceId } from "./spaceState.ts";
 
 /** Codes with which the server refuses new members. */
 export type BillingNotice = "member_add_payment_required" | "tariff_user_limit_exceeded";
@@ -46,9 +46,15 @@ function openSpaceSettings(app: AppRuntime, spaceId: string, tab?: SpaceSettings
 const followSpace: RealtimeEventHandler = (app, event) =>
   void app.do.spaceFollowing.followSpace(payloadOf<{ space_id: string }>(event, "space_id").space_id);
 
+/** The space's page is also kept behind others, such as that of a new group. */
+function followOnPage(app: AppRuntime, conversationId: string, chat: ConversationSummary | null): void {
+  if (!shownSpaceId(app) && !app.slice(openSpace).get().spaceSnapshot) return;
+  void app.do.spaceFollowing.followGroup(conversationId, chat);
+}
+
 const followGroup: RealtimeEventHandler = (app, event) => {
   const chat = payloadOf<ConversationSummary>(event, "id", "type");
-  if (shownSpaceId(app)) void app.do.spaceFollowing.followGroup(chat.id, chat);
+  followOnPage(app, chat.id, chat);
   // The chats of a space may be the first that one hears of having joined it.
   if (event.type === "conversation.created" && chat.space_id && !findSpace(app, chat.space_id)) {
     void app.do.listLoading.refreshSpaces();
@@ -91,9 +97,7 @@ export const spacesFeature: Feature = {
   hears: {
     spacesMissing: (app, { spaces }) => void app.do.spaceFollowing.checkSpaces(spaces),
     spacePageWanted: (app, { spaceId, tab }) => openSpaceSettings(app, spaceId, tab),
-    conversationRemoved(app, { conversationId }) {
-      if (shownSpaceId(app)) void app.do.spaceFollowing.followGroup(conversationId, null);
-    },
+    conversationRemoved: (app, { conversationId }) => followOnPage(app, conversationId, null),
   },
   async catchUp(app, keys) {
     if (!keys.has("all")) return;

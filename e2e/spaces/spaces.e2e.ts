@@ -42,6 +42,7 @@ test("a space is founded, gets a person, a group, a photo and a new title, and i
   await row(page, "Кампании").waitFor();
   await page.locator(".rail").getByText("Маркетинг").click({ button: "right" });
   await menuItem(page, "Настройки пространства").click();
+  await spaceTab(page, "Группы 1").waitFor();
 
   await button(page, "Редактировать").click();
   await page
