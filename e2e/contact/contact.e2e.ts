@@ -7,6 +7,14 @@ import { showPageOf, showTab, tab } from "./contactPages.ts";
 
 const { pavel, marina } = PEOPLE;
 
+test("an absence ends by the clock of whoever reads of it", async ({ server, openPerson }) => {
+  const status = { kind: "away", expires_at: "2098-06-30T21:30:00Z", time_zone: "Asia/Vladivostok" };
+  await server.request(marina.id, "PUT /v1/profile/me/status", status);
+  const { page } = await openPerson(pavel, { timezoneId: "Europe/Moscow" });
+  await showPageOf(page, marina.name);
+  await page.getByText("До 1 июля, 00:30").waitFor();
+});
+
 test("a private name outlives a refusal, names the person everywhere, and is reset", async ({ openPerson }) => {
   const { page } = await openPerson(pavel);
   const dialog = page.getByRole("dialog", { name: "О контакте" });

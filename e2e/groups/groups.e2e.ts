@@ -93,7 +93,7 @@ test("an owner looks after a group, hands it over and leaves", async ({ server, 
   await button(page, "Не передавать").waitFor({ state: "detached" });
   await button(page, "Действия группы").click();
   await menuItem(page, "Передать владение").click();
-  await page.getByRole("list", { name: "Новый владелец группы" }).getByText(marina.name).click();
+  await page.getByRole("list", { name: "Новый владелец группы" }).getByText(marina.phone.slice(-4)).click();
   await page.getByText("Вы · Администратор").waitFor();
 
   await button(page, "Редактировать").click();

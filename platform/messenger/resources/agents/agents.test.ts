@@ -37,6 +37,15 @@ test("who may find, change and equip agents", async () => {
   }
 });
 
+test("a space's agent is no stranger in its groups, and none to whoever leaves the space", async () => {
+  const call = callerAs(await testServer(), aliya);
+  const group = { title: "Риски", space_id: BANK_SPACE_ID, member_ids: [RISK_ANALYST.id] };
+  expect(await call("POST /v1/conversations/group", group)).toMatchObject({ has_external_members: false });
+  const { id } = await call<{ id: string }>("POST /v1/conversations/dm", { peer_user_id: RISK_ANALYST.id });
+  await call(`POST /v1/spaces/${BANK_SPACE_ID}/leave`);
+  expect((await call(`POST /v1/conversations/${id}/messages`, { body: "Ты тут?" })).http).toBe(404);
+});
+
 test("secrets are not told back, and a save without them keeps them", async () => {
   const call = callerAs(await testServer(), pavel);
   const save = (client_secret: string, credential: object) =>

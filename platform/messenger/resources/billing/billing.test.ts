@@ -1,18 +1,35 @@
 import { expect, test } from "vitest";
 import type { BillingInvoice, SpaceBilling } from "../../../../client/records/billing.ts";
+import type { SpaceSnapshot } from "../../../../client/records/space.ts";
 import { PEOPLE } from "../../sample/facts.ts";
 import { BANK_SPACE_ID } from "../../sample/groupScripts.ts";
 import { callerAs, testServer } from "../../testClient.ts";
 
 const BILLING = `/v1/spaces/${BANK_SPACE_ID}/billing`;
 
+const pay = ({ id, checkout_url = "" }: BillingInvoice) =>
+  fetch(checkout_url.split("?")[0] ?? "", {
+    method: "POST",
+    body: new URLSearchParams({ invoice: id, decision: "pay" }),
+  });
+
+test("whoever was paid for and has left is not to be paid for again", async () => {
+  const call = callerAs(await testServer(), PEOPLE.pavel);
+  const { space } = await call<SpaceSnapshot>("POST /v1/spaces", { title: "Филиал" });
+  const path = `/v1/spaces/${space.id}`;
+  const plan = { tariff_plan_id: "minimal", payment_method: "robokassa" };
+  const { invoices = [] } = await call<SpaceBilling>(`POST ${path}/billing/tariff-change`, plan);
+  for (const invoice of invoices) await pay(invoice);
+  const refused = await call(`POST ${path}/members`, { user_ids: [PEOPLE.viktor.id] });
+  expect(refused).toMatchObject({ http: 402 });
+  await pay(await call<BillingInvoice>(`POST ${path}/billing/member-add-checkout`));
+  expect(await call(`DELETE ${path}/members/${PEOPLE.viktor.id}`)).toMatchObject({ http: 200 });
+  const { usage } = await call<SpaceBilling>(`GET ${path}/billing`);
+  expect(usage?.pending_member_add_user_count).toBe(0);
+});
+
 test("paying a debt leaves the next month's invoice as it is, which another payer gets anew", async () => {
   const call = callerAs(await testServer(), PEOPLE.pavel);
-  const pay = ({ id, checkout_url = "" }: BillingInvoice) =>
-    fetch(checkout_url.split("?")[0] ?? "", {
-      method: "POST",
-      body: new URLSearchParams({ invoice: id, decision: "pay" }),
-    });
   const billNextMonth = () => call<BillingInvoice>(`POST ${BILLING}/next-period-wire-invoice`);
   const statusOf = async ({ id }: BillingInvoice) =>
     (await call<SpaceBilling>(`GET ${BILLING}`)).invoices?.find((invoice) => invoice.id === id)?.status;
