@@ -79,6 +79,9 @@ test("a form outlives a colleague's save, a cut network and a failed reload", as
   await showAgentsTab(page);
   await editAgent(page, RISK_ANALYST.name);
   await page.getByLabel("Название").fill("Риск-менеджер");
+  await button(page, "Назад к настройкам пространства").click();
+  await editAgent(page, RISK_ANALYST.name);
+  await page.getByText("Изменения не сохранены").waitFor();
   await server.request(marina.id, `PATCH /v1/virtual-users/${RISK_ANALYST.id}`, { model_tier: "large" });
   await expect.poll(() => page.getByLabel("LLM-модель").inputValue()).toBe("large");
   await page.getByLabel("Поиск по имени").fill("гусева");

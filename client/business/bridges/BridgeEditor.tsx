@@ -128,6 +128,7 @@ export function BridgeEditor(props: BridgeEditorProps) {
       />
       {error && <Banner variant="danger">{error}</Banner>}
       <div className="buttonRow buttonRow-end">
+        {bridge && editor.unsavedMark}
         <Button variant="quiet" disabled={saving || rotating || logo.uploading} onClick={editor.close}>
           {apiToken ? "Закрыть" : "Отмена"}
         </Button>

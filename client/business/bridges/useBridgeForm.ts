@@ -130,6 +130,7 @@ export function useBridgeForm({ centre, bridges, opened, onClose }: BridgeEditor
     form: { ...form, queue, archive },
     edit,
     editWebChat: webChat.type,
+    unsavedMark: webChat.unsavedMark,
     error: saving.error || upload.error || rotation.error,
     saving: saving.saving,
     save,

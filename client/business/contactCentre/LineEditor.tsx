@@ -26,7 +26,7 @@ export function LineEditor({ centre, line, onClose }: { centre: Centre; line?: Q
   const app = useApp();
   const lineId = line?.folder.folder.id ?? "";
   const stored = queues.find(({ folder }) => folder.folder.id === lineId) ?? line;
-  const { typed, type, forget } = useTyped<LineForm>(`line:${spaceId}:${lineId}`);
+  const { typed, type, forget, unsavedMark } = useTyped<LineForm>(`line:${spaceId}:${lineId}`);
   const {
     queueId = lineId,
     title = stored ? lineTitle(stored) : "",
@@ -113,6 +113,7 @@ export function LineEditor({ centre, line, onClose }: { centre: Centre; line?: Q
       <Switch label="Чат" checked={hasChat} disabled={saving} onChange={(checked) => type({ hasChat: checked })} />
       {error && <Banner variant="danger">{error}</Banner>}
       <div className="buttonRow buttonRow-end">
+        {line && unsavedMark}
         <Button variant="quiet" disabled={saving} onClick={close}>
           Отмена
         </Button>

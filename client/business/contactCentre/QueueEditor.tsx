@@ -199,6 +199,7 @@ export function QueueEditor({ centre, queue, onClose }: { centre: Centre; queue?
       />
       {error && <Banner variant="danger">{error}</Banner>}
       <div className="buttonRow buttonRow-end">
+        {queue && draft.unsavedMark}
         <Button variant="quiet" disabled={saving} onClick={close}>
           Отмена
         </Button>

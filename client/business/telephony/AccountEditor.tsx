@@ -95,6 +95,7 @@ export function AccountEditor({ facts, account, onClose }: AccountEditorProps) {
         onChange={(needsRegister) => edit({ needsRegister })}
       />
       <div className="buttonRow buttonRow-end">
+        {account && draft.unsavedMark}
         {account && (
           <Button variant="quiet" disabled={busy} onClick={close}>
             Отменить редактирование

@@ -95,6 +95,7 @@ export function ConferencePlannerForm({
           </Banner>
         )}
         <StartHint planner={planner} />
+        {planner.unsavedMark}
         <Button variant="quiet" disabled={!canLeave} onClick={cancel}>
           Отмена
         </Button>

@@ -31,7 +31,7 @@ export function usePlanner(setup: PlannerSetup, onSaved: (conference: Conference
   const app = useApp();
   const [initial] = useState(() => initialPlanFields(setup));
   const name = setup.edited?.id ?? setup.chat?.id ?? "";
-  const { typed, type, forget } = useTyped<TypedPlan>(`plan:${name}`, "password");
+  const { typed, type, forget, unsavedMark } = useTyped<TypedPlan>(`plan:${name}`, "password");
   const { inviteeText = "", ...fields } = { ...initial, ...typed };
   const { saving: busy, run } = useFormRequest("Не удалось сохранить встречу");
   const [error, setError] = useState("");
@@ -135,6 +135,7 @@ export function usePlanner(setup: PlannerSetup, onSaved: (conference: Conference
     toggleInvitee,
     submitConferencePlan,
     forget,
+    unsavedMark: setup.edited && unsavedMark,
     error,
     busy,
     isUnconfirmed: unconfirmed !== null,

@@ -1,3 +1,4 @@
+import { createElement, type ReactNode } from "react";
 import { useStore } from "zustand";
 import { createStore } from "zustand/vanilla";
 import { useApp } from "../../runtime/context.ts";
@@ -6,6 +7,8 @@ import { type AppRuntime, defineResource } from "../../runtime/runtime.ts";
 export interface Typed<Fields> {
   /** What has been touched; for all other fields the form shows its record. */
   readonly typed: Partial<Fields>;
+  /** Stands beside the save button of a stored record, since what waits in its form looks as if it were in force. */
+  readonly unsavedMark: ReactNode;
   type(fields: Partial<Fields>): void;
   /** After a save, and for "Отмена". */
   forget(): void;
@@ -41,8 +44,11 @@ export const typedForms = defineResource("typedForms", "account", ({ account }) 
  */
 export function useTyped<Fields extends object>(form: string, ...unstored: (keyof Fields & string)[]): Typed<Fields> {
   const { forms, type, forget } = useApp().resource(typedForms);
+  const typed = useStore(forms, (all) => all[form] ?? UNTOUCHED);
+  const isTouched = Object.keys(typed).length > 0;
   return {
-    typed: useStore(forms, (all) => all[form] ?? UNTOUCHED) as Partial<Fields>,
+    typed: typed as Partial<Fields>,
+    unsavedMark: isTouched && createElement("small", { className: "fieldHint" }, "Изменения не сохранены"),
     type: (fields) => type(form, fields as Values, unstored),
     forget: () => forget(form),
   };

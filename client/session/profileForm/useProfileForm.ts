@@ -13,7 +13,7 @@ export interface ProfileForm {
 /** The own name and photo while they are edited, at the last step of signing up and on the profile page. */
 export function useProfileForm() {
   const user = useSlice(sessionState, ({ session }) => session?.user);
-  const { typed, type, forget: forgetNames } = useTyped<Omit<ProfileForm, "photo">>("profile");
+  const { typed, type, forget: forgetNames, unsavedMark } = useTyped<Omit<ProfileForm, "photo">>("profile");
   const [photo, setPhoto] = useState<File>();
   const form: ProfileForm = {
     firstName: user?.first_name ?? "",
@@ -27,5 +27,5 @@ export function useProfileForm() {
     setPhoto(undefined);
   }
 
-  return { form, type, setPhoto, preview: usePreview(photo ?? null), forget };
+  return { form, type, setPhoto, preview: usePreview(photo ?? null), forget, unsavedMark };
 }

@@ -57,6 +57,7 @@ export function EditProfile({ editing, onCancel }: { editing: ProfileEditing; on
             <Button variant="quiet" disabled={busy} onClick={onCancel}>
               Отмена
             </Button>
+            {editing.unsavedMark}
           </div>
         </form>
       </SettingsSection>

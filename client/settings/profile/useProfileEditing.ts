@@ -9,7 +9,7 @@ export type ProfileEditing = ReturnType<typeof useProfileEditing>;
 /** The frame holds this rather than the form: its way back is closed while the form is at work. */
 export function useProfileEditing(onSaved: () => void) {
   const app = useApp();
-  const { form, type, setPhoto, preview, forget } = useProfileForm();
+  const { form, type, setPhoto, preview, forget, unsavedMark } = useProfileForm();
   const saving = useFormRequest("Не удалось сохранить профиль");
   const preparing = useFormRequest("Не удалось подготовить фото. Попробуйте другое изображение.");
   const work = saving.saving ? "saving" : preparing.saving ? "preparingPhoto" : null;
@@ -25,6 +25,7 @@ export function useProfileEditing(onSaved: () => void) {
   return {
     form,
     preview,
+    unsavedMark,
     type,
     work,
     error: saving.error || preparing.error,

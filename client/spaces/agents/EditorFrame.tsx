@@ -35,6 +35,8 @@ interface SaveBarProps {
   error: string;
   onCancel(): void;
   onSave(): void;
+  /** The mark of what is not saved. */
+  children: ReactNode;
 }
 
 export const BACK_TO_SPACE = "Назад к настройкам пространства";
@@ -82,10 +84,11 @@ export function EditorFrame<Edited>({ panel, label, find, Editor }: EditorFrameP
   );
 }
 
-export function SaveBar({ isNew, saving, disabled, error, onCancel, onSave }: SaveBarProps) {
+export function SaveBar({ isNew, saving, disabled, error, onCancel, onSave, children }: SaveBarProps) {
   return (
     <footer className="saveBar editorSaveBar">
       {error && <FieldError>{error}</FieldError>}
+      {!isNew && children}
       <Button variant="quiet" disabled={saving} onClick={() => onCancel()}>
         Отмена
       </Button>

@@ -165,7 +165,9 @@ function SkillEditor({ facts, agents, edited: skill, onBack }: EditorProps<Agent
           </FormGroup>
         </div>
       </div>
-      <SaveBar isNew={!skill} saving={saving} disabled={!title} error={error} onCancel={close} onSave={submit} />
+      <SaveBar isNew={!skill} saving={saving} disabled={!title} error={error} onCancel={close} onSave={submit}>
+        {draft.unsavedMark}
+      </SaveBar>
     </AdminPage>
   );
 }

@@ -199,7 +199,9 @@ function AgentEditor({ facts, agents, edited: agent, onBack }: EditorProps<Virtu
           error={error}
           onCancel={close}
           onSave={submitVirtualUser}
-        />
+        >
+          {draft.unsavedMark}
+        </SaveBar>
       )}
     </AdminPage>
   );
