@@ -7,24 +7,30 @@ const KEPT_ATTRIBUTES = ["href", "start", "data-checked"];
  * that has none, which then looks like what it is pasted into.
  */
 export function documentHtml(range: Range): string {
-  const common = range.commonAncestorContainer;
-  const element = common instanceof Element ? common : common.parentElement;
-  // Some rows of a table are a table, too. A part of a line is only its words.
-  const isInWhole = common === element && element.matches(`${WHOLES}, thead, tbody, tr`);
-  const whole = element?.closest(isInWhole ? WHOLES : "pre");
-  const pieces = whole ? [whole] : common.hasChildNodes() ? [...common.childNodes] : [common];
   const page = document.createElement("div");
-  page.append(...pieces.flatMap((piece) => copyOf(piece, range)));
+  page.append(...outermostPieces(range).flatMap((piece) => copyOf(piece, range)));
   return page.querySelector(":not(div, p, br)") ? page.innerHTML : "";
 }
 
+function outermostPieces({ commonAncestorContainer: common }: Range): Node[] {
+  const element = common instanceof Element ? common : common.parentElement;
+  // Two rows of a table are a table, too, and two points of a list a list. A word of a program is still code.
+  const isInWhole = common === element && element.matches(`${WHOLES}, thead, tbody, tr`);
+  const whole = element?.closest(isInWhole ? WHOLES : "pre");
+  if (whole) return [whole];
+  // Several messages or paragraphs, or else a part of a line, which is only its words.
+  return common.hasChildNodes() ? [...common.childNodes] : [common];
+}
+
+/** What the range holds of a node: our heading as `<h2>`, a cell as a bare `<td>`, a coloured name as its letters. */
 function copyOf(node: Node, range: Range): (Node | string)[] {
   if (!range.intersectsNode(node)) return [];
   if (node instanceof Text) {
     const start = node === range.startContainer ? range.startOffset : 0;
     return [node.data.slice(start, node === range.endContainer ? range.endOffset : undefined)];
   }
-  if (!(node instanceof HTMLElement) || getComputedStyle(node).userSelect === "none") return [];
+  // Times, reactions and pictures. Safari knows the property only by this name.
+  if (!(node instanceof HTMLElement) || getComputedStyle(node).webkitUserSelect === "none") return [];
   const children = [...node.childNodes].flatMap((child) => copyOf(child, range));
   const level = /markdownHeading-(\d)/.exec(node.className)?.[1];
   const countsBlanks = node.matches(".markdownBlanks");
