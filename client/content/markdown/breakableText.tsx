@@ -18,8 +18,9 @@ export function textInBlocks(text: string): ReactNode {
   return text.match(PIECES)?.map((piece, index) => <div key={index}>{piece}</div>);
 }
 
-/** Where lines are indented or columns are lined up with blanks, as in pasted settings and programs. */
+/** An indent or columns, as in "порты:\n веб   80". The indent after a hard break comes by itself: perhaps one blank. */
 const MEANT_BLANKS = /^ $|\n |\t| {2}/;
+/** "веб\t80", as copied from a spreadsheet. */
 const CELLS = /\S\t/;
 
 /**
