@@ -92,16 +92,16 @@ const access = (platform: string, screen: "granted" | "denied"): Partial<Desktop
 });
 
 test.each([
-  [undefined, "Разрешите доступ и выберите экран или окно."],
-  [access("win32", "granted"), "Показ экрана не начат. Выберите экран или окно"],
-  [access("darwin", "granted"), "доступ к записи экрана уже выдан"],
-  [access("darwin", "denied"), "Нет доступа к записи экрана"],
-])("a refused capture says what to do (%#)", async (desktop, text) => {
+  [undefined, "idle", /^$/],
+  [access("win32", "granted"), "idle", /^$/],
+  [access("darwin", "granted"), "failed", /доступ к записи экрана уже выдан/],
+  [access("darwin", "denied"), "failed", /^Нет доступа к записи экрана/],
+])("a refused capture says what to do, and a closed picker nothing (%#)", async (desktop, state, text) => {
   const call = await connectedCall(desktop);
   call.devices.failNext("NotAllowedError");
   await share(call);
-  expect(sharing(call)).toEqual(["failed", 0, 0]);
-  expect(call.handle.mediaError).toContain(text);
+  expect(sharing(call)).toEqual([state, 0, 0]);
+  expect(call.handle.mediaError).toMatch(text);
   expect(sentEvents()).toEqual(["summary failed"]);
 });
 

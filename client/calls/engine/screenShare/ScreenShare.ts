@@ -161,7 +161,7 @@ export class ScreenShare implements EnginePart {
     });
   };
 
-  /** Without a word: the call is over for this device, or somebody else shares. */
+  /** Without a word: the call is over for this device, somebody else shares, or nothing was chosen. */
   #abandonScreenShare(outcome: "terminal" | "failed"): void {
     this.#endSharing();
     this.#become("idle");
@@ -206,7 +206,10 @@ export class ScreenShare implements EnginePart {
   }
 
   #captureFailed(kind: CaptureKind, error: unknown, access: MediaAccessReport | null): void {
-    if (kind === "fresh") this.#failCapture(kind, texts.screenCaptureFailureText(error, access));
+    // Only macOS has a permission for this. Elsewhere the picker was closed, as its user knows.
+    const isPickerClosed = isCaptureCancelled(error) && access?.platform !== "darwin";
+    if (kind === "fresh" && isPickerClosed) this.#abandonScreenShare("failed");
+    else if (kind === "fresh") this.#failCapture(kind, texts.screenCaptureFailureText(error, access));
     else if (isDesktop() && !isCaptureCancelled(error)) this.#scheduleCaptureRetry();
     else this.#failCapture(kind);
   }

@@ -21,10 +21,7 @@ export function screenPermissionText(access: MediaAccessReport): string {
 
 /** `access` is the host's answer, and none in a browser. */
 export function screenCaptureFailureText(error: unknown, access: MediaAccessReport | null): string {
-  if (!isCaptureCancelled(error)) return errorMessageOf(error, "Не удалось начать показ экрана");
-  if (!access) return "Показ экрана не начат. Разрешите доступ и выберите экран или окно.";
-  // Only macOS has a permission for this. Elsewhere the picker was closed.
-  if (access.platform !== "darwin") return "Показ экрана не начат. Выберите экран или окно, чтобы начать показ.";
+  if (!access || !isCaptureCancelled(error)) return errorMessageOf(error, "Не удалось начать показ экрана");
   if (access.screen !== "granted") return screenPermissionText(access);
   const path = access.screenPermissionAppPath ? ` Текущий исполняемый файл: ${access.screenPermissionAppPath}.` : "";
   return `macOS сообщает, что доступ к записи экрана уже выдан, но приложение всё равно не смогло начать захват.${path} Перезапустите приложение. Если ошибка повторится, удалите приложение из списка "Запись экрана", добавьте его заново и снова перезапустите.`;
