@@ -56,7 +56,9 @@ export class AudioDevices implements EnginePart {
   }
 
   roomConnected({ room }: RoomRun): void {
-    if (chosenDevices.output !== DEFAULT_DEVICE_ID) this.#switchOutput(room, chosenDevices.output);
+    const { output } = chosenDevices;
+    if (output === DEFAULT_DEVICE_ID || isUnplugged(output, this.#inventory.outputs)) return;
+    this.#switchOutput(room, output);
   }
 
   readonly #selectAudioOutputDevice = (deviceId: string): void => {

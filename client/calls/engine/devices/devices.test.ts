@@ -88,6 +88,7 @@ test("the headset of one call serves in the next, unless it has gone meanwhile",
   await call.mount();
   await call.connect();
   expect([call.rooms.length, ...inUse()]).toEqual([3, "default", "default"]);
+  expect(call.handle.mediaError).toContain("переключили звук");
 });
 
 test("of two overlapping switches of the speaker the later one stands, and a failed one changes nothing", async () => {

@@ -195,6 +195,8 @@ export class ScriptedRoom extends EventEmitter {
   }
 
   async switchActiveDevice(_kind: MediaDeviceKind, deviceId: string): Promise<boolean> {
+    if (!this.devices.list.some((device) => device.deviceId === deviceId))
+      throw new DOMException("Requested device not found", "NotFoundError");
     this.outputDeviceId = deviceId;
     return true;
   }
