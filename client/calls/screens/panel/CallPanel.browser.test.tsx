@@ -341,9 +341,14 @@ test("whoever cannot see the call is told whether they are heard, and once that 
   expect(vi.mocked(speak).mock.calls).toEqual([["anna показывает экран"]]);
 });
 
-test("on a phone held sideways a shared screen is large enough to be read", async () => {
+test("on a phone held sideways a shared screen is large enough to be read, and nothing stays in front of it", async () => {
+  vi.useFakeTimers({ toFake: ["setTimeout", "clearTimeout"] });
+  vi.stubGlobal("velmoDesktop", {});
   await page.viewport(667, 300);
   const call = callWith(["anna"]);
   await showPanel(call, { isPhoneLayout: true, room: sharedScreen(call) });
   await expect.poll(() => all(".shareFrame")[0]?.offsetWidth).toBeGreaterThan(280);
+  await page.elementLocator(all(".shareFrame")[0] ?? document.body).dblClick();
+  vi.advanceTimersByTime(2400);
+  await expect.poll(isBare).toBe(true);
 });

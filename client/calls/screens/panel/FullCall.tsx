@@ -15,7 +15,7 @@ import { CallStage } from "./stage/CallStage.tsx";
 import { StageNavigation } from "./stage/StageNavigation.tsx";
 
 export function FullCall() {
-  const { props, room, flags, stage, drawing, remoteControl, pictureInPicture } = useCallPanel();
+  const { props, room, flags, fullscreen, stage, drawing, remoteControl, pictureInPicture } = useCallPanel();
   const [menuOpen, setMenuOpen] = useState(false);
   // While it rings, the header does not tell of a lost connection either.
   const isRinging = props.call.status === "ringing";
@@ -23,7 +23,9 @@ export function FullCall() {
   // The header is what says that the call rings or reconnects, and the bar holds the way out of a failure.
   const isUnsettled = props.call.status !== "active" || room.roomState !== "connected" || failure !== "";
   const pinned = menuOpen || isUnsettled || remoteControl.isBusy || pictureInPicture.isPromptOpen;
-  const chrome = useCallChromeAutoHide({ enabled: flags.autoHideChrome, pinned });
+  // Both float above a shared screen that fills ours, on a phone as well.
+  const floats = fullscreen.target?.kind === "screen-share";
+  const chrome = useCallChromeAutoHide({ enabled: flags.autoHideChrome || floats, pinned });
 
   // In a call of voices alone, a notice about the quality of video would only alarm.
   const hasPictures =
