@@ -112,6 +112,16 @@ test.skipIf(usesExternalMedia)(
   },
 );
 
+test("a page that is older than the release on the server is rung, and can answer", async ({ page, server }) => {
+  // Asked for with the rest of it, once the start is over.
+  const panel = await page.waitForRequest(/assets\/CallPanelHost.*js/, PATIENT);
+  await page.evaluate(`import("${panel.url()}").then(() => {})`);
+  await page.route("**/assets/**", (route) => route.abort());
+  await server.calls.start(marina.id, pavel.id, "audio");
+  await press(page, "Принять");
+  await expect.poll(() => liveCaptures(page), PATIENT).toEqual(["microphone"]);
+});
+
 test("whoever declines a meeting goes on in the form that they are writing in", async ({ page, server }) => {
   await openQueueForm(page);
   const title = page.getByLabel("Название", { exact: true });

@@ -34,7 +34,11 @@ export const notificationsFeature: Feature = {
 };
 
 export const callAlertsFeature = onDemand("callAlerts", {
-  wakesOn: ["invited", "updated", "cancelled"].map((news) => `conference.planned.${news}`),
+  wakesOn: [
+    ...["invited", "updated", "cancelled"].map((news) => `conference.planned.${news}`),
+    // By the time that somebody rings, the server may have a new release, without this code.
+    "message.created",
+  ],
   when: (app) => isRinging(app),
   load: async () => (await import("./callAlerts.ts")).callAlerts,
 });

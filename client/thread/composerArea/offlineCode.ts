@@ -1,6 +1,7 @@
 /**
  * Whoever loses the network can still attach a file or record a voice note, and sees what has gone wrong. And whatever
  * takes the focus when it opens is there at once, before the next letter is typed.
+ * A page may also be older than the release on the server, which has none of its code: a call rings there as well.
  */
 export async function loadOfflineCode(): Promise<void> {
   await Promise.all([
@@ -25,5 +26,13 @@ export async function loadOfflineCode(): Promise<void> {
     import("../../conversations/drafts/draftMediaHandlers.ts"),
     import("../../conversations/sending/uploadMessage.ts"),
     import("../../core/media/uploadFiles.ts"),
+    import("../../calls/state/liveCalls.ts"),
+    import("../../calls/state/callHandlers.ts"),
+    import("../../calls/state/conferences/createConferenceHandlers.ts"),
+    import("../../calls/state/conferences/conferenceManagement.ts"),
+    import("../../calls/screens/layer/CallPanelHost.tsx"),
+    import("../../calls/screens/layer/Invitations.tsx"),
+    import("../../calls/screens/layer/ConferenceLeaveDialog.tsx"),
+    import("../../calls/screens/sidebar/SidebarCalls.tsx"),
   ]);
 }
