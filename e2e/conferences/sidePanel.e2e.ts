@@ -60,6 +60,11 @@ test("in a meeting one lets a guest in, stops a call, writes to all and declines
   await page.locator(".sidebarPlace", { hasText: "Северный банк" }).waitFor();
   expect(await page.locator(".detailsPage").count()).toBe(0);
 
+  // Where it covers the call, the keyboard does not reach the buttons below it.
+  await page.setViewportSize({ width: 640, height: 400 });
+  await page.locator(".callPanel").waitFor({ state: "hidden" });
+  await page.setViewportSize({ width: 1440, height: 900 });
+
   // On the whole screen, too, the panel stands beside the call and not on its buttons.
   await side.getByRole("button", { name: "Скрыть правую панель" }).click();
   await pressInCall(page, "Расширить звонок на область списка чатов");
