@@ -1,6 +1,6 @@
 import { refreshCallConfig } from "../../calls/state/callConfiguration.ts";
 import { upsertCallSnapshot } from "../../calls/state/callIntake.ts";
-import { beginEntry } from "../../calls/state/interruption.ts";
+import { beginEntry, mayInterrupt } from "../../calls/state/interruption.ts";
 import type { ServiceLine } from "../../conversations/display/serviceChats.ts";
 import type { SpacePagePlace } from "../../conversations/opening/returnContext.ts";
 import { applyQueueCallSettings, serviceQueues } from "../../conversations/serviceQueues/serviceQueues.ts";
@@ -132,6 +132,7 @@ export function createPublicServiceHandlers(app: AppRuntime): PublicServiceHandl
     },
 
     async callServiceQueue(lineId) {
+      if (!(await mayInterrupt(app))) return;
       await onLine(lineId, async (visit, spaceId) => {
         const entry = beginEntry(app);
         // The chat would put aside a call that the user has answered meanwhile.

@@ -1,6 +1,6 @@
 import { refreshCallConfig } from "../../calls/state/callConfiguration.ts";
 import { upsertCallSnapshot } from "../../calls/state/callIntake.ts";
-import { beginEntry } from "../../calls/state/interruption.ts";
+import { beginEntry, mayInterrupt } from "../../calls/state/interruption.ts";
 import { apiOpenPhoneConversation, type PhoneConversationInput } from "../../core/endpoints/telephony.ts";
 import { statusLine } from "../../frame/status/statusLine.ts";
 import type { AppRuntime } from "../../runtime/runtime.ts";
@@ -8,6 +8,7 @@ import { currentLogin } from "../../session/login.ts";
 
 /** Opens the chat with a number, and shows the call that was placed with it. A failure is in the error line. */
 export async function handleCreatePhoneConversation(app: AppRuntime, input: PhoneConversationInput): Promise<void> {
+  if (input.startCall && !(await mayInterrupt(app))) return;
   const login = currentLogin(app);
   // A second press may come before the button has been disabled.
   if (!login || app.slice(statusLine).get().busy) return;

@@ -30,7 +30,7 @@ import type { LocalCallMedia } from "./callMerge.ts";
 import { callEndText, refusalText } from "./callNewsTexts.ts";
 import { callActions, calls, isLiveCall } from "./callState.ts";
 import { activeCallOf, callView, closeCallPanel, setActiveSession } from "./callView.ts";
-import { beginEntry, type Entry, leaveInterruptedSession } from "./interruption.ts";
+import { beginEntry, type Entry, leaveInterruptedSession, mayInterrupt } from "./interruption.ts";
 import { returnToCall, showCallInFull } from "./minimizing.ts";
 import { refreshCalls } from "./refreshCalls.ts";
 import { callAudioPlayer, silenceOwnInvitation } from "./ringing.ts";
@@ -148,9 +148,10 @@ export function createCallHandlers(app: AppRuntime): CallHandlers {
   ): Promise<void> {
     const login = currentLogin(app);
     const chat = findConversation(app, conversationId);
-    if (!login || placingFor?.isCurrent() || !chat || !canCallChat(app.slice(serviceQueues).get(), chat)) return;
+    if (!login || !chat || !canCallChat(app.slice(serviceQueues).get(), chat)) return;
     if (chat.calls_enabled === false) return app.do.status.setErrorText("Звонки в этом чате выключены.");
     if (activeCallOf(app)?.origin_conversation_id === chat.id) return returnToCall(app);
+    if (entry.isOvertaken() || !(await mayInterrupt(app)) || placingFor?.isCurrent()) return;
     placingFor = login;
     await attempt(login, "Не удалось начать звонок", async () => {
       await refreshCallConfig(app);
@@ -176,6 +177,7 @@ export function createCallHandlers(app: AppRuntime): CallHandlers {
     },
 
     async answerCall(callId, videoEnabled) {
+      if (!(await mayInterrupt(app, callId))) return undefined;
       const login = currentLogin(app);
       if (!login) return void logOnDesktop("answer call skipped", { callId, videoEnabled, reason: "missing_session" });
       beginStartupTrace(callId, "direct");

@@ -16,6 +16,8 @@ import { minimizeActiveSession } from "./minimizing.ts";
 import { refreshCalls } from "./refreshCalls.ts";
 import { callAudioPlayer } from "./ringing.ts";
 
+vi.mock("../../look/overlays/questions.tsx", () => ({ askToConfirm: async () => true }));
+
 const { pavel, marina } = PEOPLE;
 const CALL = "GET /v1/calls/:id";
 const LEAVE = "POST /v1/calls/:id/leave";

@@ -1,7 +1,10 @@
+import { askToConfirm } from "../../look/overlays/questions.tsx";
 import { type AppRuntime, defineResource } from "../../runtime/runtime.ts";
-import type { Login } from "../../session/login.ts";
+import { currentUserId, type Login, loginSignal } from "../../session/login.ts";
 import { localCallMedia } from "./callIntake.ts";
-import { callView, closeCallPanel } from "./callView.ts";
+import { callTitle, conferenceTitle } from "./callTexts.ts";
+import { activeCallOf, callView, closeCallPanel, conversationInPanel } from "./callView.ts";
+import { activeConferenceOf } from "./conferenceState.ts";
 import { leaveQuietly } from "./unheardLeaves.ts";
 
 /** On the way into a call or conference, from the user's press to the server's answer. */
@@ -20,6 +23,19 @@ export function beginEntry(app: AppRuntime): Entry {
     isOvertaken: () => place < order.completed,
     complete: () => (order.completed = place),
   };
+}
+
+/** Asked at every press that leads into a call or conference, since that ends the one which this device is in. */
+export async function mayInterrupt(app: AppRuntime, nextId = ""): Promise<boolean> {
+  const held = conversationInPanel(app);
+  if (!held || held.sessionId === nextId) return true;
+  const call = activeCallOf(app);
+  const title = call ? callTitle(call, currentUserId(app)) : conferenceTitle(activeConferenceOf(app) ?? {});
+  return askToConfirm({
+    title: `Выйти из звонка «${title}»?`,
+    confirmLabel: "Выйти и продолжить",
+    signal: loginSignal(app),
+  });
 }
 
 /** A device is in one call at a time. */

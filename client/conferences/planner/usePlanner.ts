@@ -1,6 +1,6 @@
 import { useRef, useState } from "react";
 import { planningErrorText } from "../../calls/state/conferences/planningTexts.ts";
-import { beginEntry, type Entry } from "../../calls/state/interruption.ts";
+import { beginEntry, type Entry, mayInterrupt } from "../../calls/state/interruption.ts";
 import { ApiRequestError } from "../../core/requests/ApiRequestError.ts";
 import { secureUuid } from "../../core/requests/secureUuid.ts";
 import { useFormRequest } from "../../frame/forms/useFormRequest.ts";
@@ -97,6 +97,7 @@ export function usePlanner(setup: PlannerSetup, onSaved: (conference: Conference
       if (typeof prepared === "string") return setError(prepared);
       save = prepared;
     }
+    if (reading.startsNow && !(await mayInterrupt(app))) return;
     const sent = save;
     const entry = beginEntry(app);
     await run(async () => {

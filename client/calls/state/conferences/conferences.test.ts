@@ -4,6 +4,7 @@ import { spaceList } from "../../../conversations/list/conversationList.ts";
 import { startClient, startServer, until } from "../../../conversations/testing/runningClient.ts";
 import { apiStartChatConference } from "../../../core/endpoints/conferences.ts";
 import { conferenceJoinUrl } from "../../../core/links/appLinks.ts";
+import { askToConfirm } from "../../../look/overlays/questions.tsx";
 import type { Conference } from "../../../records/conference.ts";
 import type { RosterSnapshot } from "../../../records/conferenceSession.ts";
 import { createAppRuntime } from "../../../runtime/runtime.ts";
@@ -23,6 +24,8 @@ import { loadPlanningCapabilities } from "./planningCapabilities.ts";
 import { refreshConferencesThrottled } from "./refreshConferencesThrottled.ts";
 import { ringingConferenceEffect } from "./ringingConference.ts";
 import { act, begin, GROUP, JOIN, LEAVE, READ, withConferences } from "./testing/runningConferences.ts";
+
+vi.mock("../../../look/overlays/questions.tsx", () => ({ askToConfirm: vi.fn(async () => true) }));
 
 const { pavel, marina, olga, timur, anna } = PEOPLE;
 const LIST = "GET /v1/conferences";
@@ -406,6 +409,32 @@ test("in a conference a call rings beside it, and answering the call leaves the 
   const here = async () => (await act(server, olga, `GET /v1/conferences/${id}`)).attendance?.connected_user_ids;
   await expect.poll(here).toEqual([olga.id]);
   expect(errorText()).toBe("");
+});
+
+test("no press for another call or meeting takes anybody out of theirs unasked", async () => {
+  const { app, server, openChat, active, stored } = await withConferences();
+  await openChat(GROUP);
+  await app.do.conferences.startGroupConferenceCall();
+  const { id } = active() ?? {};
+  const call = await server.calls.start(olga.id, pavel.id, "audio");
+  const other = await act(server, timur, `POST /v1/conversations/${CHATS.development.id}/conference/start`);
+  await until(() => stored(other.id));
+
+  await app.do.conferences.startGroupConferenceCall(GROUP);
+  expect(askToConfirm).not.toHaveBeenCalled();
+  for (const press of [
+    () => app.do.calls.answerCall(call.id, false),
+    () => app.do.calls.startConversationCall("audio", CHATS.pavelMarina.id),
+    () => app.do.conferences.joinConference(other.id),
+    () => app.do.conferences.startGroupConferenceCall(CHATS.development.id),
+  ]) {
+    vi.mocked(askToConfirm).mockClear().mockResolvedValueOnce(false);
+    await press();
+    expect([active()?.id, vi.mocked(askToConfirm).mock.lastCall?.[0].title]).toEqual([
+      id,
+      `Выйти из звонка «${CHATS.launch.title}»?`,
+    ]);
+  }
 });
 
 test("an invitation falls silent once the user has entered another meeting", async () => {

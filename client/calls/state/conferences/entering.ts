@@ -10,7 +10,7 @@ import { currentLogin, currentUserId, type Login } from "../../../session/login.
 import { monotonicNowMs } from "../../engine/diagnostics/monotonicNowMs.ts";
 import { beginStartupTrace } from "../../engine/diagnostics/startupTraces.ts";
 import { refreshCallConfig } from "../callConfiguration.ts";
-import { beginEntry, type Entry } from "../interruption.ts";
+import { beginEntry, type Entry, mayInterrupt } from "../interruption.ts";
 import { returnToCall } from "../minimizing.ts";
 import { callAudioPlayer } from "../ringing.ts";
 import { conferenceSession, forgetLeave, leaveQuietly } from "../unheardLeaves.ts";
@@ -109,6 +109,7 @@ export function createEntryHandlers(app: AppRuntime): EntryHandlers {
 
   return {
     async joinConference(conferenceId, { password = "", presentationOnly = false, invited } = {}) {
+      if (!(await mayInterrupt(app, conferenceId))) return;
       const login = currentLogin(app);
       const target = invited ?? findConference(app, conferenceId);
       if (!login || !target || state.get().joiningConferenceId) return;
@@ -165,6 +166,7 @@ export function createEntryHandlers(app: AppRuntime): EntryHandlers {
           const title = conversationTitle(chat, userFactsOf(app));
           return app.do.conferences.openConferenceCreatePage({ chatId: chat.id, spaceId: chat.space_id, title });
         }
+        if (!(await mayInterrupt(app, conference.id))) return;
         joiningId = conference.id;
         state.set({ joiningConferenceId: joiningId });
         const openPage = () => app.do.navigation.openDetailsPanel({ type: "conference", conferenceId: conference.id });
