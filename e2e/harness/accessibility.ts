@@ -19,7 +19,7 @@ let checked = 0;
 const test = flowTest.extend<{ page: Page }>({
   page: async ({ browser, server, task }, provide) => {
     if (shared && !(await leaveScreen(shared))) shared = undefined;
-    const { page, context, errors } = (shared ??= await preparePerson(browser, server, null, STILL));
+    const { page, context, errors } = (shared ??= await preparePerson(browser, server, STILL));
     await provide(page);
     const uncaught = errors.splice(0);
     if (++checked % SCREENS_IN_A_WINDOW === 0 || task.result?.state === "fail" || context.pages().length > 1) {

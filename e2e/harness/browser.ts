@@ -55,7 +55,7 @@ export async function openPerson(
   person: Person | null,
   { via = "session", path = "/", watch, ...options }: PersonOptions = {},
 ): Promise<PersonWindow> {
-  const opened = await preparePerson(browser, server, null, options);
+  const opened = await preparePerson(browser, server, options);
   try {
     await watch?.(opened.context);
     // Playwright itself would store it through a hidden page, which takes a process of its own.
@@ -69,18 +69,16 @@ export async function openPerson(
   return opened;
 }
 
-/** A blank page whose profile holds the person's session, for callers who time or watch the first load. */
+/** A blank page in a new profile. Whoever times its first load signs it in with a `storedSession`. */
 export async function preparePerson(
   browser: Browser,
   server: MessengerServer,
-  person: Person | null,
-  options: BrowserContextOptions = {},
+  options: BrowserContextOptions,
 ): Promise<PersonWindow> {
   const context = await browser.newContext({
     baseURL: server.origin,
     locale: "ru-RU",
     viewport: { width: 1280, height: 800 },
-    storageState: person ? storedSession(server, person) : undefined,
     ...options,
   });
   context.setDefaultTimeout(WAIT_MS);
@@ -121,7 +119,7 @@ export async function signInThroughForm(page: Page, phone: string): Promise<void
 }
 
 /** Stored once, not at every load: the client replaces the tokens, and a reload has to find the new ones. */
-function storedSession(server: MessengerServer, person: Person): BrowserContextOptions["storageState"] {
+export function storedSession(server: MessengerServer, person: Person): BrowserContextOptions["storageState"] {
   return { cookies: [], origins: [{ origin: server.origin, localStorage: sessionItems(server, person) }] };
 }
 

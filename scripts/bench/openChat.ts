@@ -24,28 +24,21 @@ type FinishedChat = Record<".threadHeader" | ".threadBody", string>;
 type FillChat = (server: Workplace["server"], chatId: string, length: number) => Promise<void>;
 
 const MESSAGES = 80;
-const CHATS = [0, 1, 2, 3];
+/** By their place in the list. */
+export const CHATS = [0, 1, 2, 3];
 const HISTORY_REQUEST = "GET /v1/conversations/:id/messages";
 const REST_MS = 60;
 
 /**
- * The main thread's time from a click on a row to the end of the first frame, which must show the finished chat.
- * The floor is a copy of the page without its script, where the same click marks the row and puts in the HTML that the
- * header and the history end up as.
+ * The main thread's time from a click on a row to the end of the first frame, which must show the finished chat. The
+ * floor is the same click in a copy that only draws.
  */
 export async function measureOpenChat(stage: Stage, fill?: FillChat): Promise<Figure> {
   await using workplace = await openWorkplace(stage, { chats: 50, histories: CHATS.map(() => (fill ? 0 : MESSAGES)) });
   for (const chat of CHATS) await fill?.(workplace.server, generatedChat(chat).id, MESSAGES);
   const page = await workplace.openAtChat(0);
-  const finished: FinishedChat[] = [];
-  for (const chat of CHATS) {
-    await openChat(page, chat);
-    await sleep(5 * REST_MS);
-    const [header, body] = [page.locator(".threadHeader"), page.locator(".threadBody")];
-    finished.push({ ".threadHeader": await header.innerHTML(), ".threadBody": await body.innerHTML() });
-  }
+  const { copy: floorPage, finished } = await openClickableCopy(workplace, page);
   const rows = await page.locator(".messageRow").count();
-  const floorPage = await openClickableCopy(workplace, page, finished);
 
   /** Opens each chat once. */
   async function sample(side: Page): Promise<number> {
@@ -74,9 +67,17 @@ export async function measureOpenChat(stage: Stage, fill?: FillChat): Promise<Fi
   return { ...figure, note: `both draw the last ${rows} of the ${MESSAGES} messages, which fill the window` };
 }
 
-async function openClickableCopy(workplace: Workplace, page: Page, chats: FinishedChat[]): Promise<Page> {
+/** The page without its script: a click on a chat's row puts in the HTML that its header and history end up as. */
+export async function openClickableCopy(workplace: Workplace, page: Page) {
+  const finished: FinishedChat[] = [];
+  for (const chat of CHATS) {
+    await openChat(page, chat);
+    await sleep(5 * REST_MS);
+    const [header, body] = [page.locator(".threadHeader"), page.locator(".threadBody")];
+    finished.push({ ".threadHeader": await header.innerHTML(), ".threadBody": await body.innerHTML() });
+  }
   const copy = await workplace.openCopy(page);
-  for (const [chat, finished] of chats.entries()) {
+  for (const chat of CHATS) {
     await chatRow(copy, chat).evaluate((row, parts) => {
       row.addEventListener("click", () => {
         document.querySelector(".chatRow[aria-current]")?.removeAttribute("aria-current");
@@ -85,9 +86,9 @@ async function openClickableCopy(workplace: Workplace, page: Page, chats: Finish
           Object.assign(document.querySelector(selector) ?? {}, { innerHTML: html });
         document.querySelector(".threadBody")?.scrollTo({ top: 1e9 });
       });
-    }, finished);
+    }, finished[chat] ?? {});
   }
-  return copy;
+  return { copy, finished };
 }
 
 async function clickRow(page: Page, chat: number): Promise<FirstFrame> {

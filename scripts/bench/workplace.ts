@@ -2,7 +2,7 @@ import assert from "node:assert/strict";
 import { writeFileSync } from "node:fs";
 import { join } from "node:path";
 import type { Locator, Page } from "playwright";
-import { preparePerson, type PersonWindow } from "../../e2e/harness/browser.ts";
+import { preparePerson, type PersonWindow, storedSession } from "../../e2e/harness/browser.ts";
 import { PEOPLE } from "../../platform/messenger/sample/facts.ts";
 import { generatedChat, type GeneratedSize } from "../../platform/messenger/sample/generated.ts";
 import { startMessengerServer, type MessengerServer } from "../../platform/messenger/server.ts";
@@ -26,7 +26,7 @@ export async function openWorkplace({ browser, clientDir }: Stage, generated: Ge
   const windows: PersonWindow[] = [];
 
   async function newWindow() {
-    const opened = await preparePerson(browser, server, PEOPLE.pavel);
+    const opened = await preparePerson(browser, server, { storageState: storedSession(server, PEOPLE.pavel) });
     windows.push(opened);
     return opened;
   }
