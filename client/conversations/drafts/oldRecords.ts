@@ -3,8 +3,7 @@ import type { StoredDraft } from "./IndexedDbDraftRepository.ts";
 
 /**
  * Builds from before 29 December 2026 kept a draft for each tab that had written it, behind an "@", and had other names
- * for an edit. This makes drafts of today of them. From July 2027 on nobody is expected to come from such a build, and
- * it can go.
+ * for an edit. This makes drafts of today of them. Such a build is out of use by July 2027, and then this file can go.
  */
 export function joinOldRecords(drafts: readonly StoredDraft[]): StoredDraft[] {
   const joined = new Map<string, StoredDraft>();
