@@ -19,12 +19,14 @@ test("the assistant opens the page, and an event goes from notes to answers", as
   await pane.getByText("Исправьте ошибки workflow: 2").waitFor();
   const guests = page.getByLabel("Список участников для импорта");
   await guests.fill("first_name,phone\nИван,+79990000001");
+  await page.getByLabel("Заметки", { exact: true }).fill("Место: кухня");
   // A look elsewhere closes nothing for good.
   for (const place of ["Звонки", "Чаты"]) await page.locator(".railItem", { hasText: place }).click();
   await showChat(page, CHATS.pavelMarina.title);
   await showChat(page, ORGANISER_CHAT.title);
   await field(page).click();
   await write(page, "Продолжим");
+  await pane.getByText("Изменения не сохранены").waitFor();
   await page.getByLabel("Что изменить в заметках").fill("Название: Чаепитие\nДата: завтра");
   await button(page, "Применить").click();
   await pane.getByText("Workflow не собран.").waitFor();

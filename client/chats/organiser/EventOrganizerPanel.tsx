@@ -105,15 +105,18 @@ function RunHead({ desk, state }: DeskProps) {
 
 function NotesSections({ desk, state }: DeskProps) {
   const { run, instructions, busyAction } = state;
-  const { typed, type } = useTyped<{ notes: string }>(desk.form);
+  const { typed, type, unsavedMark } = useTyped<{ notes: string }>(desk.form);
   return (
     <>
       <OrganiserSection
         title="Workflow в заметках"
         actions={
-          <ActionButton state={state} action="save" busyLabel="Сохраняем..." onClick={() => void desk.saveNotes()}>
-            Сохранить
-          </ActionButton>
+          <>
+            {typed.notes !== undefined && unsavedMark}
+            <ActionButton state={state} action="save" busyLabel="Сохраняем..." onClick={() => void desk.saveNotes()}>
+              Сохранить
+            </ActionButton>
+          </>
         }
       >
         <textarea
