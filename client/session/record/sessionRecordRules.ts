@@ -90,7 +90,10 @@ export function withSettings(session: AuthSession, changes: Partial<SessionSetti
   };
 }
 
-/** What an answer about the own profile changes in the session of `heldUser`. The look is changed by its device alone. */
+/**
+ * What an answer about the own profile changes in the session of `heldUser`. Not `currentDevice`: only this device
+ * changes its theme and text size.
+ */
 export function settingsOfProfile(heldUser: UserProfile, profile: OwnProfile): SessionSettings {
   return {
     user: { ...heldUser, ...profile.user },
