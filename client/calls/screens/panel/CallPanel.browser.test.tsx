@@ -161,6 +161,21 @@ test("a conference's tiles float over the shared screen and fold away", async ()
   await expect.poll(panel.cameras).toEqual([]);
 });
 
+test("a meeting room's tile shows its name, and with enough space what is wrong with it", async () => {
+  const room = { session_id: "1", room_id: "1", name: "Байкал", generation: 1, revision: 1, error_code: "no_camera" };
+  const room_participants: Call["room_participants"] = [{ ...room, livekit_identity: "velmo-room:1", state: "joined" }];
+  const call = callWith(["anna"], { room_participants });
+  const panel = await showPanel(call);
+  const isWhole = (selector: string) => {
+    const part = all(`[data-participant-identity="velmo-room:1"] .callName > ${selector}`)[0];
+    const { bottom = 0 } = part?.parentElement?.getBoundingClientRect() ?? {};
+    return part && part.scrollWidth <= part.clientWidth && part.getBoundingClientRect().bottom <= bottom;
+  };
+  expect(["span", "small:last-child"].map(isWhole)).toEqual([true, true]);
+  await panel.change({ room: sharedScreen(call) });
+  await expect.poll(() => isWhole("span")).toBe(true);
+});
+
 test("one audio element plays through every presentation, and a laptop that only presents starts silent", async () => {
   const [sound] = new AudioContext().createMediaStreamDestination().stream.getTracks();
   if (!sound) throw new Error("An audio context gave no sound");
