@@ -57,7 +57,6 @@ export function MediaViewer(props: ViewerProps) {
   const stage = useRef<HTMLDivElement>(null);
   const [positions] = useState(() => new Map<string, number>());
   const [speed, setSpeed] = useState(1);
-  const [ratio, setRatio] = useState(1);
   const address = useMediaAddress(videoPlaybackSource(attachment), assetToken);
   const { filename, mime_type: mimeType } = attachment;
   const shownUrl = useHeicImageUrl({ ...address, src: isPicture ? address.src : undefined }, filename, mimeType);
@@ -109,7 +108,7 @@ export function MediaViewer(props: ViewerProps) {
       <div
         key={`${id} ${view.rotation}`}
         className={classNames("viewerPicture", isOnSide && "viewerPicture-onSide")}
-        style={{ "--zoom": view.zoom, "--rotation": `${view.rotation}deg`, "--ratio": ratio } as CSSProperties}
+        style={{ "--zoom": view.zoom, "--rotation": `${view.rotation}deg` } as CSSProperties}
       >
         {/* The chat has loaded the thumbnail: it stands in until the picture itself has come. */}
         {thumbnail && <img src={thumbnail} alt="" draggable={false} />}
@@ -117,9 +116,10 @@ export function MediaViewer(props: ViewerProps) {
           src={shownUrl}
           alt={name}
           draggable={false}
-          onLoad={({ currentTarget: { dataset, naturalWidth, naturalHeight } }) => {
+          onLoad={({ currentTarget: { dataset, parentElement, naturalWidth, naturalHeight } }) => {
             dataset.loaded = "";
-            setRatio(isOnSide ? naturalHeight / naturalWidth : naturalWidth / naturalHeight);
+            const [width, height] = isOnSide ? [naturalHeight, naturalWidth] : [naturalWidth, naturalHeight];
+            parentElement?.style.setProperty("--ratio", `${width / height}`);
           }}
           onError={address.onError}
         />
