@@ -24,9 +24,11 @@ test("a recap leads from a decision to the words behind it, and its link brings 
   await openRecap(page);
   const topic = page.locator(".recapTopic").first();
   await topic.evaluate((element) => getSelection()?.selectAllChildren(element));
+  await page.locator(".recapPlayer").evaluate((player) => getSelection()?.extend(player, player.childElementCount));
   await page.keyboard.press("ControlOrMeta+c");
-  // Words only: neither times nor buttons between them.
-  await expect.poll(clipboard).toMatch(/^Результаты пилота\s+✅ Тираж .+\s+Следующие шаги\s+Алия .+ правления\nзавтра/);
+  // Words only: neither times nor buttons between them or behind them.
+  const minutes = /^Результаты пилота\s+✅ Тираж .+\s+Следующие шаги\s+Алия .+ правления\nзавтра[^]+ · предложено\s*$/;
+  await expect.poll(clipboard).toMatch(minutes);
 
   await button(page, /^Источник: Тираж на все отделения/).click();
   await page.locator(".turn:focus", { hasText: "Тогда решено" }).waitFor();
