@@ -33,6 +33,12 @@ test("in a narrow window one writes at once, and only a touched phone waits for 
   await chatRow(phone, CHATS.launch.title).tap();
   await phone.locator("[data-message-id]").last().waitFor();
   expect(await phone.locator(".composerRichInput:focus").count()).toBe(0);
+
+  // An emoji calls up no keyboard, and the picker does not cover what was chosen.
+  await named(phone, "Эмодзи и стикеры").tap();
+  await named(phone, "Выбрать 😍").first().tap();
+  expect(await phone.locator(".composerRichInput:focus").count()).toBe(0);
+  await phone.locator(".composerRichInput", { hasText: "😍" }).tap();
 });
 
 test("at a zoom of 200 % the focus stays in sight", async ({ openPerson, server }) => {

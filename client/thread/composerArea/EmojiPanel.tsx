@@ -58,7 +58,8 @@ export function EmojiPanel({ anchor, facts, onClose, onSent }: ComposerPanelProp
     <EmojiPickerFrame
       anchor={anchor}
       side="above"
-      gap={14}
+      // On a phone the text that is begun stands above the buttons, and stays in sight.
+      gap={isTouchedPhone() ? 60 : 14}
       label={sendsStickers ? "Эмодзи и стикеры" : "Эмодзи"}
       onClose={onClose}
       onKeyDown={({ key }) => key === "Escape" && backToWriting()}
