@@ -4,9 +4,11 @@ import { hasServiceState } from "../../conversations/display/serviceChats.ts";
 import { foldersFeature } from "../../conversations/folders/feature.ts";
 import { refreshFoldersAndChannels } from "../../conversations/folders/folderLoading.ts";
 import { personalFolders } from "../../conversations/folders/personalFolders.ts";
+import { listLoads } from "../../conversations/list/listLoading.ts";
 import { totalUnread } from "../../conversations/list/listViews.ts";
 import { LIST, until, withGroup } from "../../conversations/testing/runningClient.ts";
 import { chat } from "../../conversations/testing/sampleRecords.ts";
+import { setInBackground } from "../../frame/layout/layoutState.ts";
 import { navigation } from "../../frame/navigation/navigationState.ts";
 import type { ConversationSummary } from "../../records/conversation.ts";
 import { safetyFeature } from "../../session/safety/feature.ts";
@@ -92,7 +94,7 @@ test("a folder counts its chats as they change, and lets go of the list when it 
   expect(scope()).toBeNull();
 });
 
-test("an older answer does not take a new folder away; a reconnect brings another device's", async () => {
+test("an older answer does not take a new folder away; a look at the window and a reconnect bring others", async () => {
   const { app, server, folder } = await withFolders();
   const held = server.faults.hold("GET /v1/folders", { times: 1 });
   const loading = refreshFoldersAndChannels(app);
@@ -101,6 +103,13 @@ test("an older answer does not take a new folder away; a reconnect brings anothe
   older.release();
   await loading;
   expect(folder("Смета").id).not.toBe("");
+
+  setInBackground(app, true);
+  app.hurryEffects();
+  await server.request(pavel.id, "POST /v1/folders", { title: "Из браузера" });
+  app.resource(listLoads).lastListLoadAt = 0;
+  setInBackground(app, false);
+  await until(() => folder("Из браузера").id);
 
   await server.request(pavel.id, "POST /v1/folders", { title: "С телефона" });
   server.sockets.cut(pavel.id);
