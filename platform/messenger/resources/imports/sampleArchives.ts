@@ -48,7 +48,8 @@ export function exportArchive(
   messages: readonly SampleMessage[],
   topics: Record<number, string> = {},
 ): Uint8Array {
-  const start = Math.floor(Date.now() / 1000) - 400 * DAY;
+  // Older than the sample's chats, but not by a year, which the days in a chat would not name.
+  const start = Math.floor(Date.now() / 1000) - 120 * DAY;
   const openings = Object.entries(topics).map(([topicId, title]) => ({
     id: Number(topicId),
     type: "service",
