@@ -5,7 +5,7 @@ import { test } from "../harness/fixtures.ts";
 
 test("a dialog whose code cannot be fetched leaves the chats as they are", async ({ openPerson }) => {
   const { page } = await openPerson(PEOPLE.pavel, { path: "about:blank" });
-  await page.route("**/assets/InvitesOverlay*", (route) => route.abort());
+  await page.route("**/assets/InvitesDialog*", (route) => route.abort());
   await page.goto("/");
   await page.getByRole("button", { name: "Инвайты" }).click();
   await page.getByText("Не удалось открыть окно").waitFor();

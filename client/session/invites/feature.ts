@@ -37,13 +37,13 @@ const effects: Effect[] = [
   },
 ];
 
-const invitesOverlay = lazyDialog({
+const invitesDialog = lazyDialog({
   slice: navigation,
   isOpen: (place) => place.sidePage === "invites",
-  load: async () => (await import("./InvitesOverlay.tsx")).InvitesOverlay,
+  load: async () => (await import("./InvitesDialog.tsx")).InvitesDialog,
   close: (app) => app.do.navigation.showSidePage(null),
 });
 
 export const invitesFeature: Feature = inviteOnlySignupActive
-  ? { handlers: { invites: createInviteHandlers }, effects, dialogs: [invitesOverlay] }
+  ? { handlers: { invites: createInviteHandlers }, effects, dialogs: [invitesDialog] }
   : {};

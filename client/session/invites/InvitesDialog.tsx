@@ -4,7 +4,7 @@ import { useApp, useSlice } from "../../runtime/context.ts";
 import { InvitesPanel } from "./InvitesPanel.tsx";
 import { invitesState } from "./invitesState.ts";
 
-export function InvitesOverlay() {
+export function InvitesDialog() {
   const { invites, navigation } = useApp().do;
   const { invitesSummary, inviteGenerating, error } = useSlice(invitesState, (state) => state);
   return (
