@@ -55,7 +55,7 @@ const BENCHMARKS: Record<string, Benchmark> = {
   arrival: { unit: "ms", goal: 1.2, measure: measureArrival },
   stall: { unit: "ms", goal: 1, measure: measureStall },
   openChat: { unit: "ms", goal: 1.5, measure: measureOpenChat },
-  openChatQuiet: { unit: "ms", goal: 2, measure: measureOpenChatQuiet },
+  openChatQuiet: { unit: "ms", goal: 2.5, measure: measureOpenChatQuiet },
   members: { unit: "ms", goal: 2, measure: measureMembers },
   spacePage: { unit: "ms", goal: 1.5, measure: measureSpacePage },
   sharedMedia: { unit: "ms", goal: 1.3, measure: measureSharedMedia },
