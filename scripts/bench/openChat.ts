@@ -48,7 +48,10 @@ export async function measureOpenChat(stage: Stage, fill?: FillChat): Promise<Fi
       const held = workplace.server.faults.hold(HISTORY_REQUEST);
       const frame = await clickRow(side, chat);
       held.remove();
-      assert(frame.html === finished[chat]?.[".threadBody"], "The first frame did not show the finished chat");
+      assert(
+        beforeLoading(frame.html) === finished[chat]?.[".threadBody"],
+        "The first frame did not show the finished chat",
+      );
       assert(frame.distanceToEnd < 1, "The chat did not open at its end");
       await sleep(REST_MS);
     }
@@ -74,7 +77,7 @@ export async function openClickableCopy(workplace: Workplace, page: Page) {
     await openChat(page, chat);
     await sleep(5 * REST_MS);
     const [header, body] = [page.locator(".threadHeader"), page.locator(".threadBody")];
-    finished.push({ ".threadHeader": await header.innerHTML(), ".threadBody": await body.innerHTML() });
+    finished.push({ ".threadHeader": await header.innerHTML(), ".threadBody": beforeLoading(await body.innerHTML()) });
   }
   const copy = await workplace.openCopy(page);
   for (const chat of CHATS) {
@@ -89,6 +92,11 @@ export async function openClickableCopy(workplace: Workplace, page: Page) {
     }, finished[chat] ?? {});
   }
   return { copy, finished };
+}
+
+/** Pictures note that they have loaded, for which the first frame does not wait. */
+function beforeLoading(html: string): string {
+  return html.replaceAll(' data-loaded=""', "");
 }
 
 async function clickRow(page: Page, chat: number): Promise<FirstFrame> {
