@@ -1,5 +1,7 @@
 const WHOLES = "table, ul, ol";
-const KEPT_TAGS = `${WHOLES}, thead, tbody, tr, th, td, li, p, div, pre, blockquote, hr, br, a, code, del, em, strong, sup`;
+/** The first words of a list's item stand on the line of its sign. */
+const PARAGRAPH = "p:not(li > :first-child)";
+const KEPT_TAGS = `${WHOLES}, thead, tbody, tr, th, td, li, ${PARAGRAPH}, div, pre, blockquote, hr, br, a, code, del, em, strong, sup`;
 const KEPT_ATTRIBUTES = ["href", "start", "data-checked"];
 
 /**
@@ -7,9 +9,30 @@ const KEPT_ATTRIBUTES = ["href", "start", "data-checked"];
  * that has none, which then looks like what it is pasted into.
  */
 export function documentHtml(range: Range): string {
+  const page = pageOf(range);
+  return page.querySelector(":not(div, p, br)") ? page.innerHTML : "";
+}
+
+/** With the numbers and dashes of lists, which the browser draws but doesn't copy: "3. нет", "- 5 градусов". */
+export function selectedText(selection: Selection): string {
+  const page = pageOf(selection.getRangeAt(0));
+  const items = page.querySelectorAll("li");
+  if (selection.isCollapsed || items.length === 0) return selection.toString();
+  for (const item of items) {
+    const list = item.parentElement;
+    item.prepend(list instanceof HTMLOListElement ? `${list.start + [...list.children].indexOf(item)}. ` : "- ");
+  }
+  // Only what is on the page has lines.
+  document.body.append(page);
+  const text = page.innerText;
+  page.remove();
+  return text;
+}
+
+function pageOf(range: Range): HTMLElement {
   const page = document.createElement("div");
   page.append(...outermostPieces(range).flatMap((piece) => copyOf(piece, range)));
-  return page.querySelector(":not(div, p, br)") ? page.innerHTML : "";
+  return page;
 }
 
 function outermostPieces({ commonAncestorContainer: common }: Range): Node[] {
@@ -41,6 +64,9 @@ function copyOf(node: Node, range: Range): (Node | string)[] {
   for (const name of KEPT_ATTRIBUTES) {
     const value = node.getAttribute(name);
     if (value !== null) copy.setAttribute(name, value);
+  }
+  if (copy instanceof HTMLOListElement) {
+    copy.start += [...node.children].findIndex((item) => range.intersectsNode(item));
   }
   return [copy];
 }

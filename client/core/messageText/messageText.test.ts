@@ -23,6 +23,8 @@ test.each([
   ["просто\nтекст", "просто текст"],
   ["Смотри:\n```js\nlet a\n```\nвот", "Смотри: код вот"],
   ["# За**го**ловок\n- `раз`\n- ![два](x.png)", "Заголовок раз два"],
+  ["2. да\n3. нет\n\n- раз", "2. да 3. нет раз"],
+  ["15.", "15."],
   ["| a | b |\n|---|---|\n| 1 | 2 |", "a b 1 2"],
   ["[@Алия](velmo-mention:1) [↩](https://a.example) <b>[^1]\n\n[^1]: сноска", "@Алия ↩ <b>"],
   [ONLY_MARKS, ""],
@@ -38,7 +40,8 @@ test.each([
   ["а\n```\na\\*b\n```", "а\n```\na\\*b\n```"],
   ["```sh\na\\*b\n\n  c\n```", "a\\*b\n\n  c"],
   ["`npm run a_b`", "npm run a_b"],
-  ["**Сайт:** «www.a.ru», a\\_b\\@c.ru", "**Сайт:** «www.a.ru», a_b@c.ru"],
+  ["**Сайт:** «[www.a.ru](http://www.a.ru)», a\\_b\\@c.ru", "**Сайт:** «www.a.ru», a_b@c.ru"],
+  ["Иван \\<<ivan@mail.ru>>", "Иван <ivan@mail.ru>"],
 ])("%j is copied as it was typed", (body, typed) => {
   expect(typedText(body)).toBe(typed);
 });

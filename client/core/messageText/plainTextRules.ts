@@ -53,6 +53,11 @@ export function markdownAstToText(node: Nodes): string {
       const leadsBackToQuote = text === "↩" && node.url.startsWith("velmo-message:");
       return leadsBackToQuote ? "" : text;
     }
+    case "list": {
+      // "3. нет" answers the third question, and "15." is an answer by itself.
+      const sign = (index: number) => (node.ordered ? `${(node.start ?? 1) + index}. ` : "");
+      return node.children.map((item, index) => sign(index) + childrenText(item)).join(" ");
+    }
     default:
       return "children" in node ? childrenText(node) : "";
   }

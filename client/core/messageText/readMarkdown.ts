@@ -26,7 +26,7 @@ export function readMarkdown(text: string, budget?: number): Root | null {
   return tree;
 }
 
-export function givesAddress({ url, title }: Definition): boolean {
+export function givesAddress({ url, title }: Pick<Definition, "url" | "title">): boolean {
   return ADDRESS.test(url) && url.length + (title?.length ?? 0) <= LONGEST_DEFINITION;
 }
 

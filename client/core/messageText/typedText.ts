@@ -32,7 +32,8 @@ function verbatimPieces(node: Nodes, body: string): { start: number; end: number
       return [{ start, end, text: body.slice(start, end) }];
     }
     const label = node.type === "link" && node.children[0];
-    if (label && label.type === "text" && label.value === node.url) return [{ start, end, text: node.url }];
+    const text = label && label.type === "text" && label.value;
+    if (text && ["", "mailto:", "http://"].includes(node.url.replace(text, ""))) return [{ start, end, text }];
   }
   return "children" in node ? node.children.flatMap((child) => verbatimPieces(child, body)) : [];
 }
