@@ -19,6 +19,7 @@ import {
   type RangeSelection,
   SELECTION_CHANGE_COMMAND,
   SKIP_SCROLL_INTO_VIEW_TAG,
+  UNDO_COMMAND,
   type UpdateListenerPayload,
 } from "lexical";
 import { createStore } from "zustand/vanilla";
@@ -30,10 +31,11 @@ import { type ComposerFormat, composerFormats, type FormatState } from "./editin
 import { insertMarkdownAtSelection } from "./editing/insertMarkdownAtSelection.ts";
 import { insertPlainText } from "./editing/insertPlainText.ts";
 import { exportComposerMarkdown } from "./markdown/exportComposerMarkdown.ts";
+import { formatTyped } from "./markdown/formatSigns.ts";
 import { importComposerMarkdown } from "./markdown/importComposerMarkdown.ts";
 import { type MentionCandidate, mentionCandidateName } from "./mentions/mentionCandidate.ts";
 import { findMentionQuery, insertMention } from "./mentions/mentionQuery.ts";
-import { rangeSelection } from "./nodes/blocks.ts";
+import { rangeSelection, textBeforeCaret } from "./nodes/blocks.ts";
 import type { RichComposerHandle, RichComposerProps } from "./richComposerContract.ts";
 
 /** What is drawn around the text. Plain typing changes none of it, and so renders nothing. */
@@ -176,6 +178,13 @@ export class ComposerController implements RichComposerHandle {
       { discrete: true },
     );
     return acted;
+  }
+
+  /** Only the next letter tells that `_id и user_` ends within a name. The format was the last undo step then. */
+  takeBackFormat(letter: string): void {
+    const typed = this.#history.undoStack.at(-1)?.editorState.read(textBeforeCaret) ?? "";
+    const isFormatted = formatTyped(typed) === this.editor.read(textBeforeCaret);
+    if (isFormatted && formatTyped(typed + letter) === null) this.editor.dispatchCommand(UNDO_COMMAND, undefined);
   }
 
   /** The page tells the editor of a moved caret a moment late; a quick key must not act on the old place. */

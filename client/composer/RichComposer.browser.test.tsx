@@ -68,6 +68,10 @@ test.each([
   ["^_^ да ^_^ *_* -_- >_<"],
   ["С уважением,\nИван\n--\nООО «Ромашка»\n====="],
   ["2. Цена\n5. Срок"],
+  ["500\n-\n300"],
+  ["1. Да\n2. -", "Да-"],
+  ["200 руб.*\n* без НДС"],
+  ["Иван <ivan@mail.ru>; Ольга <olga@mail.ru>"],
   ["Иван:\n1. Отчёт\n   - до пяти\nПётр:\n1. Смета"],
   ["DIR=/tmp/_a_"],
   ["    Уважаемый Иван!\n\n    Просим ответить."],
@@ -78,6 +82,12 @@ test.each([
   ["A=1\n# а\nB=2"],
   ["# а\nsudo b\n# в\nGet-Service c*"],
   ["_backup_\n"],
+  ["SELECT u.*, o.* FROM a"],
+  ["cp *.conf /etc/nginx/*"],
+  ['awk \'{ print $1 "_" $2 "_" }\' a'],
+  ["f[type](event) из [списка](notes.md)"],
+  ["**S**MART, *a b*2 и _a_", "SMART, *a b*2 и a"],
+  ["**да**/**нет** (*и/или*)", "да/нет (и/или)"],
   ["# Ссылки\nhttps://ya.ru/a_b_c", "Ссылкиhttps://ya.ru/a_b_c"],
   ["**Путь a/** и __важно__", "Путь a/ и важно"],
   [String.raw`\\srv\_docs, 2*3*4 и https://ya.ru/a\b`],
@@ -90,10 +100,14 @@ test.each([
   expect(field.element().textContent).toBe(shown);
 });
 
-test("a line that is pasted right below a list is no part of it", async () => {
+test.each([
+  ["a line right below a list", "Нужны:\n1. Чек\n2. Номер\nСрок 5 дней.", "Нужны:\n\n1. Чек\n2. Номер\n\nСрок 5 дней."],
+  ["an answer right below a question", "> Когда?\nЗавтра\n> Где?\nТут", "> Когда?\n\nЗавтра\n\n> Где?\n\nТут"],
+  ["an indented list", "Купить:\n\n\t1.\tЧай\n\t2.\tСок", "Купить:\n\n1. Чай\n2. Сок"],
+])("%s is pasted as what it is", async (_, pasted, expected) => {
   const { body } = await mount();
-  paste({ "text/plain": "Нужны:\n1. Чек\n2. Номер карты\nСрок 5 дней." });
-  await body().toBe("Нужны:\n\n1. Чек\n2. Номер карты\n\nСрок 5 дней.");
+  paste({ "text/plain": pasted });
+  await body().toBe(expected);
 });
 
 describe("keys", () => {
@@ -106,6 +120,11 @@ describe("keys", () => {
     [`- [[ ] a${NEW_LINE}[[x] **b**`, "- [ ] a\n- [x] **b**"],
     ["+ a ==b==", "+ a ==b=="],
     ["__init__ __а__", "\\_\\_init\\_\\_ **а**"],
+    ["_id и user_name _а_", "\\_id и user_name *а*"],
+    ["__init__.py **S**MART *a b*2", "\\_\\_init\\_\\_.py **S**MART \\*a b\\*2"],
+    [`**a**${UNDO}`, "\\*\\*a\\*\\*"],
+    ["f(*a), f(**b) *а*", "f(\\*a), f(\\*\\*b) *а*"],
+    ["`f[[a](b)`", "`f[a](b)`"],
     ["^_^ да ^_^ *_* да *_* _а_", "^\\_^ да ^\\_^ \\*\\_\\* да \\*\\_\\* *а*"],
     ["*** да *** **а**", "\\*\\*\\* да \\*\\*\\* **а**"],
     ["120*60*75 *a*", "120\\*60\\*75 *a*"],
@@ -311,8 +330,8 @@ describe("pasting", () => {
     [
       "a spreadsheet's cells",
       "",
-      { "text/plain": "Чай\t90\r\nСок\t5\r\n", "text/html": "<table><tr><td>Чай<td>90<tr><td>Сок<td>5</table>" },
-      "Чай\t90  \nСок\t5",
+      { "text/plain": "#\tЦена\r\n-\t90\r\n", "text/html": "<table><tr><td>#<td>Цена<tr><td>-<td>90</table>" },
+      "\\#\tЦена  \n\\-\t90",
     ],
     [
       "a table in a formatted text",
@@ -371,6 +390,12 @@ describe("pasting", () => {
       "да a_b",
     ],
     [
+      "a name from a page",
+      "да ",
+      { "text/plain": "a_b", "text/html": '<code style="font-family: monospace">a_b</code>' },
+      "да `a_b`",
+    ],
+    [
       "Markdown from a code editor",
       "",
       {
@@ -380,6 +405,23 @@ describe("pasting", () => {
       },
       "**a**  \nb",
     ],
+    [
+      "lines from a review",
+      "",
+      {
+        "text/plain": "a:\n  *b*",
+        "text/html":
+          '<div style="font-family: monospace"><b>a:</b></div><div style="font-family: monospace"><i>  *b*</i></div>',
+      },
+      "```\na:\n  *b*\n```",
+    ],
+    ["a command behind a backtick", "да \\`", { "text/plain": "ls *.c **b**" }, "да \\`ls \\*.c \\*\\*b\\*\\*"],
+    [
+      "code behind words and a fence",
+      "да \\`\\`\\`",
+      { "text/plain": "# a\n\n    b" },
+      "да \n\n```\n# a\n\n    b\n```",
+    ],
     ["code right behind a fence", "\\`\\`\\`", { "text/plain": "# a\n\n    b" }, "```\n# a\n\n    b\n```"],
     ["anything into code", "```\nx\n```", { "text/plain": "**a**", "text/html": "<i>a</i>" }, "```\nx**a**\n```"],
     [
@@ -387,6 +429,12 @@ describe("pasting", () => {
       "",
       { "text/html": wordItem(1, "3.", "a") + wordItem(2, "·", "b") + wordItem(1, "4.", "c") },
       "3. a\n   - b\n4. c",
+    ],
+    [
+      "clauses of a contract",
+      "",
+      { "text/html": wordItem(1, "4.", "a") + wordItem(2, "4.2.", "b") + wordItem(3, "б)", "c") },
+      "4. a\n\n4.2. b\n\nб) c",
     ],
   ])("%s", async (_, value, flavours, expected) => {
     const { body } = await mount({ value });

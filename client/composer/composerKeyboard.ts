@@ -28,6 +28,7 @@ const COMPOSITION_KEY_CODE = 229;
 export function handleComposerKey(event: KeyboardEvent, composer: ComposerController): void {
   const composing = event.isComposing || event.keyCode === COMPOSITION_KEY_CODE || composer.editor.isComposing();
   if (composer.props.disabled || composing) return;
+  if (!event.ctrlKey && !event.metaKey && event.key.length === 1) composer.takeBackFormat(event.key);
   if (!KEY_RULES.some((rule) => rule(event, composer))) return;
   event.preventDefault();
   event.stopPropagation();

@@ -109,8 +109,8 @@ export function startCodeBlockAtFence(): boolean {
   // Only the first: another one closes what has stayed text.
   const start = before.indexOf("```");
   const [fence, language] = /^```([\w-]*) ?$/.exec(before.slice(start)) ?? [];
-  const beginsLine = ["", "\n"].includes(before.charAt(start - 1));
-  if (!fence || !beginsLine || !$isParagraphNode(paragraph) || paragraph.getTextContent() !== before) return false;
+  const standsFree = ["", "\n", " "].includes(before.charAt(start - 1));
+  if (!fence || !standsFree || !$isParagraphNode(paragraph) || paragraph.getTextContent() !== before) return false;
   setPointAtTextOffset(caret.anchor, paragraph, start);
   const [code] = convertSelectionBlocks(caret, () => $createCodeNode(language));
   code?.clear().selectStart();

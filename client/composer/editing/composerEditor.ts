@@ -19,8 +19,18 @@ import {
   UNORDERED_LIST,
 } from "@lexical/markdown";
 import { registerRichText } from "@lexical/rich-text";
-import { createEditor, type LexicalEditor, mergeRegister } from "lexical";
-import { LITERAL_PAIRS } from "../markdown/literalSigns.ts";
+import {
+  $addUpdateTag,
+  COLLABORATION_TAG,
+  createEditor,
+  type LexicalEditor,
+  mergeRegister,
+  RootNode,
+  type TextNode,
+} from "lexical";
+import { givesAddress } from "../../core/messageText/readMarkdown.ts";
+import { formatTyped } from "../markdown/formatSigns.ts";
+import { textBeforeCaret } from "../nodes/blocks.ts";
 import { composerNodes } from "../nodes/composerNodes.ts";
 
 /** Keystrokes closer together than this are undone as one. */
@@ -38,7 +48,6 @@ const TYPING_SHORTCUTS: Transformer[] = [
   { ...CODE, regExpStart: /^(```) / },
   FENCED_WORDS,
   INLINE_CODE,
-  ...Object.entries(LITERAL_PAIRS).map(keepLiteralPair),
   BOLD_ITALIC_STAR,
   BOLD_ITALIC_UNDERSCORE,
   BOLD_STAR,
@@ -46,12 +55,18 @@ const TYPING_SHORTCUTS: Transformer[] = [
   ITALIC_STAR,
   ITALIC_UNDERSCORE,
   STRIKETHROUGH,
-  LINK,
+  { ...LINK, replace: linkToAddress },
 ];
 
-/** Takes the keystroke that would close such a pair and does nothing with it, so that no format gets it. */
-function keepLiteralPair([trigger, regExp]: [string, RegExp]): Transformer {
-  return { type: "text-match", trigger, regExp, dependencies: [], replace() {} };
+/** `handlers[type](event)` is no link. */
+function linkToAddress(text: TextNode, match: RegExpMatchArray) {
+  if (givesAddress({ url: match[2] ?? match[3] ?? "" })) return LINK.replace?.(text, match);
+}
+
+/** The shortcuts format the words between any two signs, even in `2*3*4`, but pass over what another writer types. */
+function hideLiteralSign(): void {
+  const typed = textBeforeCaret();
+  if (/[*_~]$/.test(typed) && formatTyped(typed) === null) $addUpdateTag(COLLABORATION_TAG);
 }
 
 export function createComposerEditor(): LexicalEditor {
@@ -79,5 +94,6 @@ export function registerEditing(editor: LexicalEditor, history: HistoryState): (
     registerHistory(editor, history, UNDO_PAUSE_MS),
     registerList(editor),
     registerMarkdownShortcuts(editor, TYPING_SHORTCUTS),
+    editor.registerNodeTransform(RootNode, hideLiteralSign),
   );
 }

@@ -33,6 +33,12 @@ export function selectionInCode(): boolean {
   return selection !== null && (selection.hasFormat("code") || $isCodeNode(caretBlock(selection)));
 }
 
+/** Nothing where text is selected. */
+export function textBeforeCaret(): string {
+  const selection = rangeSelection();
+  return selection?.isCollapsed() ? textBeforePoint(selection.anchor) : "";
+}
+
 /** The text from the start of the point's block up to the point; a line break reads as "\n". */
 export function textBeforePoint(point: PointType): string {
   let node: LexicalNode = point.getNode();

@@ -3,7 +3,7 @@ import { isBlockDomNode, isInlineDomNode } from "lexical";
 export interface ClipboardHtml {
   hasText: boolean;
   hasFormatting: boolean;
-  /** Copied in a code editor, a terminal or a block of code. */
+  /** All of it was copied in a code editor, a terminal, a review or a block of code. */
   isCode: boolean;
   /**
    * The editor misreads tables, lined-up blanks, those beside unknown elements, a word processor's list items, which
@@ -17,7 +17,8 @@ const FORMATTING_ELEMENTS =
 
 const MISREAD_ELEMENTS = 'del, [data-checked], .markdownHeading, [style*="break-spaces"]';
 
-const CODE = 'body > :is(pre, div[style*="monospace" i]):only-child';
+/** A name that is marked as code is a part of any text. */
+const CODE = 'pre, [style*="monospace" i]:not(code)';
 
 /** Such as `font`, `nobr` or `img`: the editor drops the blanks beside them, which joins the words. */
 export function isUnknown(element: Element): boolean {
@@ -35,7 +36,8 @@ export function analyseClipboardHtml(html: string): ClipboardHtml {
   const isMisread =
     document.querySelector(MISREAD_ELEMENTS) !== null || [...document.body.querySelectorAll("*")].some(isUnknown);
   const needsRebuilding = hasWordLists || (hasFormatting && isMisread);
-  const isCode = document.querySelector(CODE) !== null;
+  for (const code of document.body.querySelectorAll(CODE)) code.remove();
+  const isCode = hasText && document.body.textContent.trim() === "";
   return { hasText, hasFormatting, isCode, needsRebuilding };
 }
 

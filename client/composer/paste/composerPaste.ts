@@ -3,9 +3,9 @@ import type { ComposerController } from "../ComposerController.ts";
 import { startCodeBlockAtFence } from "../editing/blockRules.ts";
 import { insertBlocksAtSelection, insertMarkdownAtSelection } from "../editing/insertMarkdownAtSelection.ts";
 import { insertPlainText } from "../editing/insertPlainText.ts";
-import { protectLiteralSigns } from "../markdown/literalSigns.ts";
+import { protectPastedText } from "../markdown/pastedText.ts";
 import { hasMarkdownStructure } from "../markdown/protectMarkdownWhitespace.ts";
-import { selectionInCode } from "../nodes/blocks.ts";
+import { selectionInCode, textBeforeCaret } from "../nodes/blocks.ts";
 import { rawTextNodes } from "../nodes/rawTextNodes.ts";
 import { analyseClipboardHtml } from "./analyseClipboardHtml.ts";
 import { takePastedFiles } from "./pastedFiles.ts";
@@ -21,6 +21,10 @@ const CODE_EDITOR_FLAVOUR = "vscode-editor-data";
 const PROGRAM = /^(?:@@ |\$ |#!|# .*\r?\n(?:[a-z]|[A-Z]\w+-)[\w-]*\s|\w+=)|[{}]\r?$|^[ -~\t]*:\r?\n[ \t]/m;
 /** A password or a folder's name, whose signs all count, unless it begins as bold text, code or a link does. */
 const SINGLE_WORD = /^[^\s*`[]\S*$/;
+/** Many paste a command and close the code after it. */
+const OPEN_CODE = /(?<!\S)`[^`\n]*$/;
+/** Of a spreadsheet: "#" heads its first column, and "-" among sums stands for nothing. */
+const CELL = /<td[\s>]/i;
 const BROWSER_PLAIN_PASTE_MS = 1000;
 
 /** Runs before the editor's own handler, which is left only its own data and ordinary HTML. */
@@ -49,7 +53,8 @@ function choosePaste(clipboard: DataTransfer, plainMode: boolean, composer: Comp
   if (!plainMode && takePastedFiles(clipboard, isOwn || hasText || markdown.trim() !== "", composer)) return "files";
   // Many paste right behind the fence that they have typed.
   composer.tryRule(startCodeBlockAtFence);
-  if (plainMode || composer.editor.read(selectionInCode)) return () => insertPlainText(plain || markdown);
+  const inCode = composer.editor.read(() => selectionInCode() || OPEN_CODE.test(textBeforeCaret()));
+  if (plainMode || inCode) return () => insertPlainText(plain || markdown);
   if (isOwn) return null;
   if (markdown) return () => insertMarkdownAtSelection(markdown);
 
@@ -66,8 +71,8 @@ function choosePaste(clipboard: DataTransfer, plainMode: boolean, composer: Comp
   }
   if (plain === "" || hasFormatting) return null;
   const isProgram = PROGRAM.test(plain) && !plain.includes("```");
-  if (isProgram || SINGLE_WORD.test(plain.trim())) return () => insertPlainText(lines);
-  const literal = protectLiteralSigns(plain);
+  if (isProgram || CELL.test(html) || SINGLE_WORD.test(plain.trim())) return () => insertPlainText(lines);
+  const literal = protectPastedText(plain);
   if (hasMarkdownStructure(literal)) return () => insertMarkdownAtSelection(literal);
   return () => insertPlainText(lines);
 }

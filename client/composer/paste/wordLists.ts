@@ -131,10 +131,16 @@ function readListParagraph(element: Element, formats: Map<string, string>): List
   const sign = marker.textContent.trim();
   const digits = /^\(?(\d+)[.)]$/.exec(sign)?.[1];
   const format = formats.get(`${list}:${level}`);
+  const ordered = format ? format !== "bullet" : /[\p{L}\d][.)]$/u.test(sign);
+  if (ordered && !digits) {
+    // Contracts are cited by "4.2." and "б)", which would become "1." and "2.".
+    marker.textContent = `${sign} `;
+    return null;
+  }
   return {
     depth: Number(level),
     instance: `${list}:${override}`,
-    ordered: format ? format !== "bullet" : digits !== undefined || /^\p{L}+[.)]$/u.test(sign),
+    ordered,
     number: digits ? Number(digits) : null,
     marker,
   };
