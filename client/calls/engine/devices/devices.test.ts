@@ -1,4 +1,4 @@
-import { expect, test, vi } from "vitest";
+import { expect, onTestFinished, test, vi } from "vitest";
 import { describeMediaError } from "../room/mediaErrorTexts.ts";
 import { scriptedCall } from "../testing/scriptedCall.ts";
 import { describeCaptureError } from "./captureErrorTexts.ts";
@@ -89,6 +89,21 @@ test("the headset of one call serves in the next, unless it has gone meanwhile",
   await call.connect();
   expect([call.rooms.length, ...inUse()]).toEqual([3, "default", "default"]);
   expect(call.handle.mediaError).toContain("переключили звук");
+});
+
+test("the chosen headset serves after a restart, too", async () => {
+  const stored: Record<string, string> = {};
+  vi.stubGlobal("localStorage", {
+    getItem: (key: string) => stored[key] ?? null,
+    setItem: (key: string, value: string) => (stored[key] = value),
+  });
+  onTestFinished(() => void vi.unstubAllGlobals());
+  const restart = () => {
+    vi.resetModules();
+    return import("./chosenDevices.ts");
+  };
+  (await restart()).storeDevice("output", "headset");
+  expect((await restart()).chosenDevices).toEqual({ microphone: "default", output: "headset" });
 });
 
 test("of two overlapping switches of the speaker the later one stands, and a failed one changes nothing", async () => {

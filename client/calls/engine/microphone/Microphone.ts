@@ -6,7 +6,7 @@ import { logCallStep } from "../room/callLog.ts";
 import type { MicrophoneFields, ResumeMediaRequest } from "../room/CallRoomHandle.ts";
 import type { EngineHost, EnginePart } from "../room/EnginePart.ts";
 import { every, Reaction } from "../room/Reaction.ts";
-import { errorMessageOf, isAbortError, isEngineFailure, isEngineTimeout } from "../room/roomErrors.ts";
+import { errorMessageOf, errorNameOf, isAbortError, isEngineFailure, isEngineTimeout } from "../room/roomErrors.ts";
 import type { RoomRun } from "../room/RoomRun.ts";
 import { isRoomConnected, isDisconnected } from "../room/roomState.ts";
 import { applyMicrophoneState } from "./applyMicrophoneState.ts";
@@ -177,7 +177,8 @@ export class Microphone implements EnginePart {
     } catch (error) {
       if (request !== this.#requests || signal.aborted || isAbortError(error)) return;
       // The headset of an earlier call may have been unplugged since.
-      if (chosenDevices.microphone !== DEFAULT_DEVICE_ID && /OverconstrainedError/.test(errorMessageOf(error))) {
+      const isMissing = error instanceof Error && errorNameOf(error.cause) === "OverconstrainedError";
+      if (isMissing && chosenDevices.microphone !== DEFAULT_DEVICE_ID) {
         chosenDevices.microphone = DEFAULT_DEVICE_ID;
         return this.#request(false);
       }

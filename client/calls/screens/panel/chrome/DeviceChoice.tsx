@@ -1,5 +1,6 @@
 import { TextButton } from "../../../../look/controls/Button.tsx";
 import { CheckGlyph } from "../../../../look/icons/glyphs.ts";
+import { storeDevice } from "../../../engine/devices/chosenDevices.ts";
 import type { AudioDeviceEntry, DeviceInventoryStatus } from "../../../engine/devices/deviceListRules.ts";
 import { useCallPanel } from "../model/CallPanelModel.ts";
 
@@ -20,8 +21,9 @@ const INVENTORY_HINTS: Partial<Record<DeviceInventoryStatus, string>> = {
 export function DeviceChoice({ onDone }: { onDone: () => void }) {
   const { room } = useCallPanel();
   const hint = INVENTORY_HINTS[room.deviceInventoryStatus];
-  const closeAnd = (choose: (deviceId: string) => void) => (deviceId: string) => {
+  const closeAnd = (kind: "microphone" | "output", choose: (deviceId: string) => void) => (deviceId: string) => {
     onDone();
+    storeDevice(kind, deviceId);
     choose(deviceId);
   };
   return (
@@ -38,14 +40,14 @@ export function DeviceChoice({ onDone }: { onDone: () => void }) {
         title="Микрофон"
         devices={room.microphoneDevices}
         chosenId={room.selectedMicrophoneDeviceId}
-        onChoose={closeAnd(room.setMicrophoneDevice)}
+        onChoose={closeAnd("microphone", room.setMicrophoneDevice)}
       />
       {room.audioOutputSupported && room.audioOutputDevices.length > 0 && (
         <DeviceList
           title="Динамики"
           devices={room.audioOutputDevices}
           chosenId={room.selectedAudioOutputDeviceId}
-          onChoose={closeAnd(room.setAudioOutputDevice)}
+          onChoose={closeAnd("output", room.setAudioOutputDevice)}
         />
       )}
       {!room.audioOutputSupported && (
