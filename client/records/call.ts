@@ -63,6 +63,8 @@ export interface Call {
   room_participants?: RoomParticipant[];
   /** A conference that was joined only to show a screen: no microphone, no camera. */
   presentation_only?: boolean;
+  /** Of a conference. */
+  is_recorded?: boolean;
 }
 
 export interface CallHistoryEntry {

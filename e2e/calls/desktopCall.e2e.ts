@@ -32,7 +32,7 @@ test.skipIf(usesExternalMedia)(
     await captures(main).toEqual(["camera", "microphone"]);
     await expectMedia(main.page, { sound: true });
     await expectMedia(mini.page, { sound: false, pictures: 1 });
-    await mini.page.getByText(/^2 участ\. · \d\d:\d\d$/).waitFor();
+    await mini.page.getByText(/^2 участника · \d\d:\d\d$/).waitFor();
     await mini.page.getByRole("region", { name: "Видео звонка" }).getByText(marina.name).waitFor();
     const fetched = await mini.page.evaluate(() => performance.getEntriesByType("resource").map(({ name }) => name));
     expect(fetched.filter((address) => address.includes("/api/") && !address.includes("/photo"))).toEqual([]);

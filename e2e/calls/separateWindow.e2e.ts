@@ -1,7 +1,7 @@
 import { expect } from "vitest";
 import { CHATS, PEOPLE } from "../../platform/messenger/sample/facts.ts";
 import { liveCaptures, usesExternalMedia, watchMedia } from "../harness/callMedia.ts";
-import { chatRow, openChat } from "../harness/chatPage.ts";
+import { bubbles, chatRow, field, openChat, write } from "../harness/chatPage.ts";
 import { clickAndLeave } from "../harness/desktop.ts";
 import { test } from "../harness/fixtures.ts";
 import { allowPictureInPicture } from "../harness/pictureInPicture.ts";
@@ -40,6 +40,10 @@ test.skipIf(usesExternalMedia)(
     await clickAndLeave(button(first, "Скрыть отдельное окно"));
     await page.locator(".activeRoomSurfaceMini").waitFor();
 
+    await field(page).click();
+    for (const text of ["Пишу, пока говорю", "и вижу это"]) await write(page, text);
+    await expect.poll(() => bubbles(page, "Пишу").getByText("Пишу").evaluate(isInFront)).toBe(true);
+
     const second = await openWith("Открыть отдельное окно");
     await button(second, "Включить микрофон").waitFor();
     await server.calls.leave(marina.id);
@@ -60,3 +64,8 @@ test("an offer that was declined is remembered, and the window stays in the menu
   await clickAndLeave(button(opened, "Выйти"));
   await expect.poll(() => server.calls.current(pavel.id), PATIENT).toBeUndefined();
 });
+
+function isInFront(element: Element): boolean {
+  const { x, y, width, height } = element.getBoundingClientRect();
+  return element.contains(document.elementFromPoint(x + width / 2, y + height / 2));
+}

@@ -3,11 +3,13 @@ import type { BrowserWindow, Point, Rectangle, Size } from "electron";
 export const MINI_WINDOW_DEFAULT_SIZE: Size = { width: 380, height: 300 };
 export const MINI_WINDOW_SIZE_LIMITS = { minWidth: 320, minHeight: 250, maxWidth: 520, maxHeight: 420 };
 const EDGE_DISTANCE = 16;
+/** Below it the main window's composer, with what one has just written, stays in sight and in reach. */
+const BOTTOM_DISTANCE = 240;
 
 export function getBottomRightWindowPosition(workArea: Rectangle, size: Size): Point {
   return {
     x: workArea.x + Math.max(0, workArea.width - size.width - EDGE_DISTANCE),
-    y: workArea.y + Math.max(0, workArea.height - size.height - EDGE_DISTANCE),
+    y: workArea.y + Math.max(0, workArea.height - size.height - BOTTOM_DISTANCE),
   };
 }
 

@@ -51,7 +51,7 @@ test("an update rebuilds and sends only what it changed, and an absent presence 
   const { menu } = Tray.last;
   main.webContents.take();
 
-  const busier = { ...CALL, participantCount: 3 };
+  const busier = { ...CALL, unreadCount: 3 };
   for (const update of [{ callPresence: { ...CALL } }, { callPresence: busier }, { hasActiveCall: true }]) {
     await bridge.updateTrayState(update);
   }

@@ -20,6 +20,8 @@ export interface MiniParticipantTile {
   hasVideo: boolean;
   screenSharing: boolean;
   isSelf?: boolean;
+  /** To be shown, unless somebody shows their screen. */
+  featured?: boolean;
 }
 
 /**
@@ -40,7 +42,6 @@ export interface CallPresence {
   subtitle?: string;
   kind?: "audio" | "video";
   startedAt?: string;
-  participantCount?: number;
   attendanceLabel?: string;
   participantLabel?: string;
   avatarUrl?: string;

@@ -1,4 +1,3 @@
-import type { CallPresence } from "../../../shared/desktop/callPresence.ts";
 import type { Call, InvitationResolution } from "../../records/call.ts";
 import type { ConversationType } from "../../records/conversation.ts";
 
@@ -39,13 +38,6 @@ export function invitationOutcomeReceipt(call: Call, userId: string): Invitation
     invitation_generation: participant.invitation_generation ?? 1,
     reason: participant.state === "joined" ? "answered" : participant.state,
   };
-}
-
-export function callParticipantCountLabel(
-  presence: Pick<CallPresence, "sessionType" | "attendanceLabel" | "participantCount">,
-): string {
-  if (presence.sessionType !== "conference") return String(presence.participantCount ?? 1);
-  return presence.attendanceLabel || String(presence.participantCount ?? "—");
 }
 
 function participantOf(call: Call, userId: string) {

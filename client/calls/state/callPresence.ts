@@ -11,10 +11,9 @@ import { currentSessionKey } from "../../session/sessionState.ts";
 import { after } from "../engine/room/Reaction.ts";
 import { mediaServerAddress } from "./callConfiguration.ts";
 import { callSigns } from "./callState.ts";
-import { callMemberName, callParticipantCount, callStartedAt, callTitle, conferenceTitle } from "./callTexts.ts";
+import { callAttendance, callMemberName, callStartedAt, callTitle, conferenceTitle } from "./callTexts.ts";
 import { activeCallOf, activeCallSession, callView, type SessionKey } from "./callView.ts";
 import { attendanceOf } from "./conferences/attendance.ts";
-import { attendanceLabel } from "./conferences/attendanceRules.ts";
 import { conferenceToCallRecord } from "./conferences/conferenceCallRecord.ts";
 import { activeConferenceOf } from "./conferenceState.ts";
 import { comesFromOutside, ringsHere } from "./ringingRules.ts";
@@ -92,8 +91,7 @@ function buildCallPresence(app: AppRuntime): CallPresence | null {
     subtitle: isIncoming ? "Входящий звонок" : rings ? "Идёт вызов" : talk,
     kind: call.kind,
     startedAt: callStartedAt(call),
-    participantCount: attendance ? attendance.count : callParticipantCount(call),
-    attendanceLabel: attendance && attendanceLabel(attendance),
+    attendanceLabel: callAttendance(call, attendance),
     participantLabel: other ? callMemberName(other) : title,
     avatarUrl: mediaUrl(other?.avatar_url, currentLogin(app)?.accessToken),
     unreadCount: totalUnread(app).total,

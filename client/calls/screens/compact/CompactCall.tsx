@@ -35,6 +35,8 @@ interface CompactControlProps {
 }
 
 interface ShareNoticeProps {
+  /** For a small window, which has no other sign of it. */
+  isSharing: boolean;
   isRecovering: boolean;
   isStopped: boolean;
   resumeText: string;
@@ -91,9 +93,9 @@ export function CompactControl({ icon: Icon, label, text, look, busy, disabled, 
   );
 }
 
-export function CompactShareNotice({ isRecovering, isStopped, resumeText, onResume }: ShareNoticeProps) {
+export function CompactShareNotice({ isSharing, isRecovering, isStopped, resumeText, onResume }: ShareNoticeProps) {
   if (isRecovering) return <Banner icon={ScreenGlyph}>Восстанавливаем показ экрана…</Banner>;
-  if (!isStopped) return null;
+  if (!isStopped) return isSharing && <Banner icon={ScreenGlyph}>Вы показываете экран</Banner>;
   return (
     <button type="button" className="banner banner-warning" onClick={onResume}>
       <ScreenGlyph size="small" />

@@ -6,8 +6,6 @@ import { getDesktopState } from "../../../core/desktop/desktopState.ts";
 import { desktopDispatchCallAction, desktopSetMiniWindowVisible } from "../../../core/desktop/windows.ts";
 import { HangupGlyph, MicrophoneGlyph, MicrophoneOffGlyph, ScreenGlyph } from "../../../look/icons/glyphs.ts";
 import { VideoCameraGlyph, VideoOffGlyph } from "../../../look/icons/glyphs.ts";
-import { Banner } from "../../../look/status/Banner.tsx";
-import { callParticipantCountLabel } from "../../state/callEngagementRules.ts";
 import { formatCallElapsed } from "../../state/callTexts.ts";
 import { CompactCall, CompactControl, CompactShareNotice } from "../compact/CompactCall.tsx";
 import { CompactStatusTile, DesktopMiniParticipantTile } from "../compact/DesktopMiniParticipantTile.tsx";
@@ -60,17 +58,13 @@ export function CompactCallWindowPage() {
       onReturn={send("return-to-call")}
       onHide={() => void desktopSetMiniWindowVisible({ visible: false })}
       notice={
-        // The own screen is not shown here, and this may be the only window that could tell of it.
-        presence?.screenShareLifecycleState === "active" ? (
-          <Banner icon={ScreenGlyph}>Вы показываете экран</Banner>
-        ) : (
-          <CompactShareNotice
-            isRecovering={isRecovering}
-            isStopped={isResumable && presence?.screenShareStoppedNoticeVisible !== false}
-            resumeText="Возобновить показ экрана"
-            onResume={send("toggle-screen-share", true)}
-          />
-        )
+        <CompactShareNotice
+          isSharing={presence?.screenShareLifecycleState === "active"}
+          isRecovering={isRecovering}
+          isStopped={isResumable && presence?.screenShareStoppedNoticeVisible !== false}
+          resumeText="Возобновить показ экрана"
+          onResume={send("toggle-screen-share", true)}
+        />
       }
       failure={presence?.mediaFailure}
       controls={presence?.incoming ? <AnswerControls send={send} /> : <MediaControls presence={presence} send={send} />}
@@ -99,7 +93,7 @@ export function CompactCallWindowPage() {
 
 function CallInBrief({ presence }: { presence: CallPresence }) {
   const now = useClock(1000);
-  return `${callParticipantCountLabel(presence)} участ. · ${formatCallElapsed(presence.startedAt, now)}`;
+  return `${presence.attendanceLabel} · ${formatCallElapsed(presence.startedAt, now)}`;
 }
 
 function AnswerControls({ send }: { send: Send }) {

@@ -18,17 +18,12 @@ function tile(id: string, changes?: Partial<MiniParticipantTile>): MiniParticipa
   return { id, label: id, avatarUrl: "", ...quiet, ...changes };
 }
 
-const [first, filmed] = [tile("first"), tile("filmed", { hasVideo: true })];
-const [speaker, sharer] = [tile("speaker", { activeSpeaker: true }), tile("sharer", { screenSharing: true })];
+const [featured, sharer] = [tile("featured", { featured: true }), tile("sharer", { screenSharing: true })];
 
 test.each<[Partial<CallPresence>, string | undefined]>([
-  [{ participantTiles: [first, filmed, speaker, sharer] }, "screen-share of sharer"],
-  [{ participantTiles: [first, filmed, speaker] }, "camera of speaker"],
-  [{ participantTiles: [first, filmed] }, "camera of filmed"],
-  [{ participantTiles: [first, speaker], screenShareFullscreen: true }, "camera of first"],
-  [{ participantTiles: [{ ...speaker, isSelf: true }, first] }, "camera of first"],
-  [{ participantTiles: [{ ...speaker, isSelf: true }] }, "camera of speaker"],
-  [{ participantTiles: [speaker], incoming: true }, undefined],
+  [{ participantTiles: [featured, sharer] }, "screen-share of sharer"],
+  [{ participantTiles: [{ ...sharer, isSelf: true }, featured] }, "camera of featured"],
+  [{ participantTiles: [featured], incoming: true }, undefined],
   [{}, undefined],
 ])("the one picture (%#) goes to whoever matters most", (changes, expected) => {
   const featured = pickFeaturedTile({ ...CALL, ...changes });

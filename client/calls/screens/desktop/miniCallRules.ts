@@ -15,20 +15,16 @@ export function callStatusText(presence: CallPresence | null): string {
   return presence.subtitle || (isVideo ? "Видеоразговор" : "Аудиозвонок");
 }
 
-/** The window has room for one picture, and a shared screen comes before any face. */
+/** The window has room for one picture. One's own screen would show this very window. */
 export function pickFeaturedTile(presence: CallPresence | null): FeaturedTile | null {
   if (!presence || presence.incoming) return null;
-  const everyone = presence.participantTiles ?? [];
-  // One's own face would push out the other side with every word, and one's own screen would show this very window.
-  const others = everyone.filter((tile) => !tile.isSelf);
-  const tiles = others.length > 0 ? others : everyone;
-  const sharer = tiles.find((tile) => tile.screenSharing);
+  const tiles = presence.participantTiles ?? [];
+  const sharer = tiles.find((tile) => tile.screenSharing && !tile.isSelf);
   if (sharer) {
     const { id } = sharer;
     return { ...sharer, id: `screen-share:${id}`, tileKind: "screen-share", sourceIdentity: id, hasVideo: true };
   }
-  const liveliest = tiles.find((tile) => tile.activeSpeaker) ?? tiles.find((tile) => tile.hasVideo);
-  const tile = (!presence.screenShareFullscreen && liveliest) || tiles[0];
+  const tile = tiles.find((one) => one.featured);
   return tile ? { ...tile, tileKind: "camera", sourceIdentity: tile.id } : null;
 }
 

@@ -18,9 +18,9 @@ export function writeMiniCallPosition(position: Point): void {
   writeStored(POSITION_KEY, JSON.stringify(position));
 }
 
-/** The right corner, above the composer. */
+/** On the right, above the composer and what one has just written. */
 export function defaultMiniCallPosition({ width, height }: Size): Point {
-  return { x: Math.max(MINI_CALL_MARGIN, width - 376), y: Math.max(MINI_CALL_MARGIN, height - 412) };
+  return { x: Math.max(MINI_CALL_MARGIN, width - 376), y: Math.max(MINI_CALL_MARGIN, height - 556) };
 }
 
 export function clampMiniCallPosition({ x, y }: Point, viewport: Size, frame: Size): Point {

@@ -4,6 +4,7 @@ import { afterEach, expect, test, vi } from "vitest";
 import { render } from "vitest-browser-react";
 import { page, userEvent } from "vitest/browser";
 import "../../../look/base.css";
+import { heedSinglePresses } from "../../../look/controls/heedSinglePresses.ts";
 import { speak } from "../../../look/status/speak.ts";
 import { stayHeld } from "../../../look/testing/stayHeld.ts";
 import type { Call } from "../../../records/call.ts";
@@ -18,6 +19,8 @@ import type { CameraDemand } from "./stage/useCameraDemand.ts";
 import { callWith, device, ME, media, roomOf } from "./testing/callSamples.ts";
 
 vi.mock(import("../../../look/status/speak.ts"), () => ({ speak: vi.fn() }));
+
+heedSinglePresses();
 
 type Changes = Partial<CallPanelProps> & { room?: Partial<CallRoomHandle> };
 
@@ -354,6 +357,24 @@ test("whoever cannot see the call is told whether they are heard, and once that 
   await panel.change({ room });
   await panel.change({ room, presentation: "mini" });
   expect(vi.mocked(speak).mock.calls).toEqual([["anna показывает экран"]]);
+});
+
+test("a small call shows whoever spoke last, also while one's own screen is shown", async () => {
+  const call = callWith(["anna", "boris"]);
+  const small = (room: Partial<CallRoomHandle>): Changes => ({
+    presentation: "mini",
+    room: { participantMedia: { "boris:pc": media({ hasVideo: true }) }, ...room },
+  });
+  const panel = await showPanel(call, small({}));
+  // Until somebody speaks, a picture comes before a mere name.
+  expect(tiles()).toEqual(["boris"]);
+  await panel.change(small({ activeSpeakerIdentities: ["anna:pc"] }));
+  // A word from somebody else does not change the picture.
+  await panel.change(small({ activeSpeakerIdentities: ["boris:pc", "anna:pc"] }));
+  expect(tiles()).toEqual(["anna"]);
+  await panel.change(small({ ...sharedScreen(call), isScreenSharing: true }));
+  expect(tiles()).toEqual(["anna"]);
+  await expect.element(page.getByText("Вы показываете экран")).toBeVisible();
 });
 
 test("on a phone held sideways a shared screen is large enough to be read, and nothing stays in front of it", async () => {

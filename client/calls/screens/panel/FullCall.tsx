@@ -38,7 +38,7 @@ export function FullCall() {
       <CallHeader chromeProps={chrome.chromeProps} />
       <div className="callNotices">
         {props.conference && !flags.ended && <WaitingNotice conference={props.conference} />}
-        <ShareNotice resumeLabel="Возобновить показ" />
+        <ShareNotice />
         <SheetNotice />
         <RemoteControlNotice />
         {room.qualityNotice && hasPictures && <Banner>{room.qualityNotice}</Banner>}

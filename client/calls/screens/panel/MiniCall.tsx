@@ -12,7 +12,7 @@ export function MiniCall() {
   const { room, flags, controls, pictureInPicture } = useCallPanel();
   return (
     <>
-      <ShareNotice resumeLabel="Возобновить" />
+      <ShareNotice isSmall />
       <CompactFailure sentence={compactFailureText(room)} />
       <MiniStage />
       <div className="miniCallControls" role="toolbar" aria-label="Управление звонком">
@@ -39,7 +39,8 @@ export function MiniCall() {
 
 function MiniStage() {
   const { flags, stage, title, subtitle } = useCallPanel();
-  if (flags.hasSharedScreen) return <ScreenShareStage />;
+  // One's own screen would show this very picture, in place of those who watch it.
+  if (flags.remoteShare) return <ScreenShareStage />;
   if (stage.featured) return <StageTile key={stage.featured.identity} tile={stage.featured} featured />;
   return (
     <div className="callTile callTile-overflow">

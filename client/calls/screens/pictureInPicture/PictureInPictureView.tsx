@@ -2,9 +2,10 @@ import { useEffect } from "react";
 import { createPortal } from "react-dom";
 import { HangupGlyph, MicrophoneGlyph, MicrophoneOffGlyph, ScreenGlyph } from "../../../look/icons/glyphs.ts";
 import { VideoCameraGlyph, VideoOffGlyph } from "../../../look/icons/glyphs.ts";
-import { CompactCall, CompactControl, CompactShareNotice } from "../compact/CompactCall.tsx";
+import { CompactCall, CompactControl } from "../compact/CompactCall.tsx";
 import { compactFailureText } from "../compact/compactFailureText.ts";
 import { CompactStatusTile, DesktopMiniParticipantTile } from "../compact/DesktopMiniParticipantTile.tsx";
+import { ShareNotice } from "../panel/chrome/ShareNotice.tsx";
 import { useCallPanel } from "../panel/model/CallPanelModel.ts";
 import { participantLabel, stoppedShareNote } from "../panel/tiles/tileFacts.ts";
 import { SeparateWindowPrompt } from "./SeparateWindowPrompt.tsx";
@@ -17,7 +18,7 @@ export function PictureInPictureView() {
 }
 
 function SeparateCall({ page }: { page: Document }) {
-  const { props, room, controls, pictureInPicture, stoppedNoticeVisible, ...texts } = useCallPanel();
+  const { props, room, controls, pictureInPicture, ...texts } = useCallPanel();
   const { microphone, camera, screen, exit } = controls;
   const title = props.compactTitle || texts.title;
   useEffect(() => void Object.assign(page, { title }), [page, title]);
@@ -34,14 +35,7 @@ function SeparateCall({ page }: { page: Document }) {
       hideLabel="Скрыть отдельное окно"
       onReturn={inMainWindow(props.onRestore)}
       onHide={pictureInPicture.close}
-      notice={
-        <CompactShareNotice
-          isRecovering={room.screenShareRecovering}
-          isStopped={stoppedNoticeVisible}
-          resumeText="Показ экрана остановлен · Возобновить"
-          onResume={() => void room.startScreenShare()}
-        />
-      }
+      notice={<ShareNotice isSmall />}
       failure={compactFailureText(room)}
       controls={
         <>
@@ -82,12 +76,12 @@ function SeparateCall({ page }: { page: Document }) {
 }
 
 function SeparateStage({ title }: { title: string }) {
-  const { room, stage, subtitle } = useCallPanel();
-  const { screenShareTrack, screenShareParticipant: sharer } = room;
+  const { room, flags, stage, subtitle } = useCallPanel();
+  const { screenShareTrack: screen, screenShareParticipant: sharer } = room;
   const { featured } = stage;
-  if (screenShareTrack && sharer) {
-    const label = room.isScreenSharing ? "Вы показываете экран" : `${participantLabel(sharer)} показывает экран`;
-    return <DesktopMiniParticipantTile label={label} track={screenShareTrack} isScreen note={stoppedShareNote(room)} />;
+  if (sharer && flags.remoteShare) {
+    const label = `${participantLabel(sharer)} показывает экран`;
+    return <DesktopMiniParticipantTile label={label} track={screen} isScreen note={stoppedShareNote(room)} />;
   }
   if (!featured) return <CompactStatusTile name={title} status={subtitle} />;
   return (

@@ -41,7 +41,9 @@ export function usePictureInPicture(
     };
   }, [isOffered, surface]);
 
-  const source = isOffered ? (room.screenShareTrack ?? featured?.videoTrack ?? room.localVideoTrack) : null;
+  // One's own screen would show this very picture.
+  const screen = flags.remoteShare ? room.screenShareTrack : null;
+  const source = isOffered ? (screen ?? featured?.videoTrack ?? room.localVideoTrack) : null;
   const media = source?.mediaStreamTrack;
   // A reconnection takes the picture away for a while, and the browser floats another only when the user asks for it.
   const isAwaited = isOffered && !media && (room.roomState !== "connected" || featured?.cameraOn === true);

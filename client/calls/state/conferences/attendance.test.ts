@@ -2,7 +2,7 @@ import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import type { CallEndpoint } from "../../../records/call.ts";
 import type { Conference } from "../../../records/conference.ts";
 import type { ConferenceAttendance } from "../../../records/conferenceSession.ts";
-import { attendanceLabel, type AttendanceSnapshot } from "./attendanceRules.ts";
+import { attendanceLabel, attendancePhrase, type AttendanceSnapshot, IN_CALL } from "./attendanceRules.ts";
 import { ConferenceAttendanceStore } from "./ConferenceAttendanceStore.ts";
 
 const device = (identity: string): CallEndpoint => {
@@ -22,14 +22,19 @@ function withStore() {
     freshness: "current",
     observed_at: "2026-05-18T10:00:00Z",
   }));
-  return { store, read, label: () => shown && attendanceLabel(shown) };
+  return {
+    store,
+    read,
+    label: () => shown && attendanceLabel(shown),
+    phrase: () => shown && attendancePhrase(shown, IN_CALL),
+  };
 }
 
 beforeEach(() => void vi.useFakeTimers());
 afterEach(() => void vi.useRealTimers());
 
 test("people are counted, not devices, by whoever knows best, and a doubt is told", async () => {
-  const { store, read, label } = withStore();
+  const { store, read, label, phrase } = withStore();
   store.seed({ ...meeting, endpoints: undefined });
   expect(label()).toBe("— · уточняется");
   store.seed(meeting);
@@ -44,7 +49,7 @@ test("people are counted, not devices, by whoever knows best, and a doubt is tol
   expect(read).toHaveBeenCalledTimes(1);
 
   store.media("s", false);
-  expect(label()).toBe("3 · обновляется");
+  expect([label(), phrase()]).toEqual(["3 · обновляется", "3 в звонке · обновляется"]);
   await vi.advanceTimersByTimeAsync(3000);
   expect([label(), read.mock.calls.length]).toEqual(["3", 2]);
   stop();

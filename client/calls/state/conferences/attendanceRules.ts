@@ -21,6 +21,7 @@ const DOUBTS: Partial<Record<AttendanceFreshness, string>> = {
 const MEMBERS: PluralForms = ["участник", "участника", "участников"];
 export const PEOPLE: PluralForms = ["человек", "человека", "человек"];
 export const ROOMS: PluralForms = ["переговорная", "переговорные", "переговорных"];
+export const IN_CALL: PluralForms = ["в звонке", "в звонке", "в звонке"];
 
 export function attendanceSnapshot(ids: readonly string[], freshness: AttendanceFreshness): AttendanceSnapshot {
   const userIds = [...new Set(ids)].sort();
@@ -51,7 +52,7 @@ export function joinedUserIdsFromEndpoints(
   });
 }
 
-export function attendanceLabel({ count, freshness }: AttendanceSnapshot): string {
+export function attendanceLabel({ count, freshness }: Omit<AttendanceSnapshot, "userIds">): string {
   return count === undefined ? "— · уточняется" : `${count}${DOUBTS[freshness] ?? ""}`;
 }
 

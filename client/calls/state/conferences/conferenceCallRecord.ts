@@ -1,5 +1,6 @@
 import type { Call, CallDeviceState, CallParticipantState, CallStatus } from "../../../records/call.ts";
 import type { Conference, ConferenceJoinState, ConferenceParticipant } from "../../../records/conference.ts";
+import { recordingStatus } from "../callTexts.ts";
 
 const DEVICE_STATES: Record<ConferenceJoinState, CallDeviceState> = {
   approved: "can_join",
@@ -28,6 +29,7 @@ export function conferenceToCallRecord(conference: Conference, presentationOnly 
     join_token: conference.join_token,
     current_device_state: isHere ? "joined" : joinState ? DEVICE_STATES[joinState] : "left",
     presentation_only: presentationOnly,
+    is_recorded: recordingStatus(conference) === "recording",
     participants: (conference.participants ?? []).map((person) => ({
       ...person,
       call_id: id,

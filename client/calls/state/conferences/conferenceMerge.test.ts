@@ -1,7 +1,8 @@
 import { expect, test } from "vitest";
 import type { CallEndpoint } from "../../../records/call.ts";
 import type { Conference } from "../../../records/conference.ts";
-import { recordingStatus } from "../callTexts.ts";
+import { activeCallSubtitle, recordingStatus } from "../callTexts.ts";
+import { conferenceToCallRecord } from "./conferenceCallRecord.ts";
 import { mergeConferenceRecord } from "./conferenceMerge.ts";
 
 const here = (fields: Partial<CallEndpoint> = {}): CallEndpoint => ({
@@ -49,6 +50,11 @@ test("late news of an earlier session hides no recording", () => {
   expect(recordingStatus(meeting({ recording_status: "", recording: { id: "r", status: "recording" } }))).toBe(
     "recording",
   );
+});
+
+test("a meeting that was made small still says that it is recorded", () => {
+  const recorded = conferenceToCallRecord(meeting({ recording_status: "recording" }));
+  expect(activeCallSubtitle(recorded, Date.now())).toMatch(/^Запись · /);
 });
 
 test("an older invitation does not replace a newer one of the same session", () => {

@@ -1,16 +1,16 @@
-import { RefreshGlyph, ScreenGlyph } from "../../../../look/icons/glyphs.ts";
-import { Banner } from "../../../../look/status/Banner.tsx";
+import { CompactShareNotice } from "../../compact/CompactCall.tsx";
 import { useCallPanel } from "../model/CallPanelModel.ts";
 
 /** Says that the own share is on its way back, or offers to start it again. */
-export function ShareNotice({ resumeLabel }: { resumeLabel: string }) {
+export function ShareNotice({ isSmall = false }: { isSmall?: boolean }) {
   const { room, stoppedNoticeVisible } = useCallPanel();
-  if (room.screenShareRecovering) return <Banner icon={RefreshGlyph}>Восстанавливаем показ экрана…</Banner>;
-  if (!stoppedNoticeVisible) return null;
   return (
-    <button type="button" className="banner banner-warning" onClick={() => void room.startScreenShare()}>
-      <ScreenGlyph size="small" />
-      <span>Показ экрана остановлен · {resumeLabel}</span>
-    </button>
+    <CompactShareNotice
+      isSharing={isSmall && room.isScreenSharing}
+      isRecovering={room.screenShareRecovering}
+      isStopped={stoppedNoticeVisible}
+      resumeText={`Показ экрана остановлен · ${isSmall ? "Возобновить" : "Возобновить показ"}`}
+      onResume={() => void room.startScreenShare()}
+    />
   );
 }

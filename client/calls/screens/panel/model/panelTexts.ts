@@ -23,5 +23,5 @@ export function panelSubtitle(
   // Also when the others are talking already: for this person it still rings.
   if (incoming) return "Входящий звонок";
   if (status === "ringing") return "Идёт вызов…";
-  return status === "active" ? `${headcount} в звонке${ROOM_STATE_SUFFIXES[room]}` : "Звонок завершён";
+  return status === "active" ? headcount + ROOM_STATE_SUFFIXES[room] : "Звонок завершён";
 }

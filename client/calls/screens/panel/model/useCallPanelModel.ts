@@ -9,7 +9,7 @@ import type { CallPanelProps } from "../CallPanelProps.ts";
 import { type CameraDemand, useCameraDemand } from "../stage/useCameraDemand.ts";
 import { useStage } from "../stage/useStage.ts";
 import { participantLabel } from "../tiles/tileFacts.ts";
-import { attendanceLabel } from "../../../state/conferences/attendanceRules.ts";
+import { attendanceLabel, attendancePhrase, IN_CALL } from "../../../state/conferences/attendanceRules.ts";
 import { callControls } from "./callControls.ts";
 import type { CallPanelModel } from "./CallPanelModel.ts";
 import { type CallFlags, callFlags } from "./flagRules.ts";
@@ -46,9 +46,11 @@ export function useCallPanelModel({ props, room, panel, width, onCameraDemand }:
   const stoppedNoticeVisible = useStoppedNotice(room);
   const [playbackChoice, choosePlayback] = useState(true);
   useRoomReport(props, room);
-  const attendance = props.conference?.attendance;
   const presentCount = stage.tiles.filter(({ isBeingCalled }) => !isBeingCalled).length;
-  const headcount = attendance ? attendanceLabel(attendance) : `${Math.max(presentCount, Number(room.joined))}`;
+  const attendance = props.conference?.attendance ?? {
+    count: Math.max(presentCount, Number(room.joined)),
+    freshness: "current",
+  };
 
   const model: CallPanelModel = {
     props,
@@ -64,11 +66,11 @@ export function useCallPanelModel({ props, room, panel, width, onCameraDemand }:
     presentation,
     compact:
       props.isPhoneLayout || (width > 0 && width < WIDE_CONTROLS_FROM_PX[flags.conference ? "conference" : "call"]),
-    headcount,
+    headcount: attendanceLabel(attendance),
     title: panelTitle(call),
     subtitle: room.isInOtherTab
       ? "Звонок в другой вкладке"
-      : panelSubtitle(call, flags.incoming, headcount, room.roomState),
+      : panelSubtitle(call, flags.incoming, attendancePhrase(attendance, IN_CALL), room.roomState),
     stoppedNoticeVisible,
     // A laptop that only shows its screen stands in a room that has loudspeakers of its own.
     playbackMuted: call.presentation_only === true && playbackChoice,

@@ -23,7 +23,7 @@ export function useCallUiReport({ props, room, stage, fullscreen, stoppedNoticeV
       mediaFailure: compactFailureText(room),
       joined: room.joined,
       isInOtherTab: room.isInOtherTab,
-      participantTiles: buildMiniParticipantTiles(stage.tiles),
+      participantTiles: buildMiniParticipantTiles(stage.tiles, stage.featured),
     };
     if (isSameRecord(reported.current, state)) return;
     reported.current = state;

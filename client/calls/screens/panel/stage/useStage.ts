@@ -53,6 +53,7 @@ export function useStage({ props, room, flags, drawing, fullscreen, presentation
   const [manualBrowsing, setManualBrowsing] = useState(false);
   const [inStripView, setInStripView] = useState<readonly string[]>([]);
   const [pinnedIdentity, togglePin] = usePin(props, panel);
+  const [lastSpeaker, setLastSpeaker] = useState("");
   const tilesInUse = useTilesInUse(panel);
 
   const roster = rosterTiles(props, room, flags);
@@ -97,11 +98,12 @@ export function useStage({ props, room, flags, drawing, fullscreen, presentation
     pinned: tiles.find(({ identity }) => identity === pinnedIdentity),
     fullscreen: tiles.find(({ identity }) => identity === fullscreenIdentity),
   });
-  const featured = pickFeaturedParticipant(tiles);
+  const featured = pickFeaturedParticipant(tiles, lastSpeaker);
+  if (featured?.speaking && featured.identity !== lastSpeaker) setLastSpeaker(featured.identity);
 
   function onScreen(): readonly string[] {
     if (presentation === "hidden") return [];
-    if (presentation === "mini") return featured && !flags.hasSharedScreen ? [featured.identity] : [];
+    if (presentation === "mini") return featured && !flags.remoteShare ? [featured.identity] : [];
     if (layout.kind === "share") return inStripView;
     return identitiesOf(layout.kind === "gallery" ? layout.tiles : [layout.featured, ...layout.tiles]);
   }

@@ -94,6 +94,7 @@ export const CallParticipantTile = memo(function CallParticipantTile(tile: CallP
       {onClick && (
         <button
           type="button"
+          data-quick
           className="callTilePress"
           aria-label={`Закрепить: ${label}`}
           aria-pressed={tile.pinned === true}

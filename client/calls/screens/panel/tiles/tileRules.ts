@@ -23,10 +23,10 @@ export interface TileFacts {
   videoTrack: RemoteVideoTrack | null;
 }
 
-const MOST_MINI_TILES = 49;
-
-export function buildMiniParticipantTiles(tiles: readonly TileFacts[]): MiniParticipantTile[] {
-  return tiles.slice(0, MOST_MINI_TILES).map((tile) => ({
+/** Those of whom the compact window may show one. */
+export function buildMiniParticipantTiles(tiles: readonly TileFacts[], featured?: TileFacts): MiniParticipantTile[] {
+  const shown = tiles.filter((tile) => tile.sharing || tile === featured);
+  return shown.map((tile) => ({
     id: tile.identity,
     label: tile.label,
     avatarUrl: tile.avatarUrl,
@@ -35,11 +35,16 @@ export function buildMiniParticipantTiles(tiles: readonly TileFacts[]): MiniPart
     hasVideo: tile.cameraOn,
     screenSharing: tile.sharing,
     isSelf: tile.isSelf,
+    featured: tile === featured,
   }));
 }
 
-/** Whom to show where there is room for one. */
-export function pickFeaturedParticipant(tiles: readonly TileFacts[]): TileFacts | undefined {
+/** Whom to show where there is room for one. Whoever spoke last stays until somebody else speaks alone. */
+export function pickFeaturedParticipant(tiles: readonly TileFacts[], lastSpeaker: string): TileFacts | undefined {
   const others = tiles.filter(({ isSelf }) => !isSelf);
-  return others.find(({ speaking }) => speaking) ?? others[0] ?? tiles[0];
+  const last = others.find(({ identity }) => identity === lastSpeaker);
+  if (last?.speaking) return last;
+  return (
+    others.find(({ speaking }) => speaking) ?? last ?? others.find(({ cameraOn }) => cameraOn) ?? others[0] ?? tiles[0]
+  );
 }
