@@ -45,6 +45,27 @@ test("a double press on hanging up does not call again", async ({ page, server }
   expect(await callAgain.getAttribute("aria-busy")).not.toBe("true");
 });
 
+test("a search that a call interrupts goes on afterwards, and is not sent to the chat", async ({ page, server }) => {
+  await openChat(page, CHATS.launch.title);
+  await press(page, "Поиск по чату");
+  const search = page.getByLabel("Поиск в чате");
+  await search.fill("Мур");
+  await server.calls.start(marina.id, pavel.id, "audio");
+  await press(page, "Отклонить");
+  await expect.poll(() => search.evaluate((field) => field === document.activeElement)).toBe(true);
+  await page.keyboard.type("манск");
+  expect(await search.inputValue()).toBe("Мурманск");
+});
+
+test("a menu that is open when a call comes does not lie on its buttons", async ({ page, server }) => {
+  await openChat(page, marina.name);
+  await page.locator("[data-message-id]").last().getByText(/./).first().click({ button: "right" });
+  await page.getByRole("menuitem", { name: "Удалить у меня" }).waitFor();
+  await server.calls.start(marina.id, pavel.id, "audio");
+  await press(page, "Отклонить");
+  expect(await page.getByRole("menuitem").count()).toBe(0);
+});
+
 test("two people ring, answer, see and hear each other for 45 s, chat with the call in a corner, and hang up", async ({
   page,
   openPerson,
@@ -71,7 +92,7 @@ test("two people ring, answer, see and hear each other for 45 s, chat with the c
   await write(page, "Я на звонке, но читаю");
   await bubbles(page, "Я на звонке, но читаю").waitFor();
   const corner = await surface(page).boundingBox();
-  expect(corner).toMatchObject({ x: 1024, y: 488 });
+  expect(corner).toMatchObject({ x: 1024, y: 344 });
   await page.getByRole("button", { name: "Переместить мини-окно" }).press("Shift+ArrowUp");
   expect(await surface(page).boundingBox()).toEqual({ ...corner, y: (corner?.y ?? 0) - 40 });
   await page.locator(".miniFrameHeader strong").hover();

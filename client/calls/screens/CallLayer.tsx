@@ -4,8 +4,9 @@ import { lazyCode, lazyView } from "../../frame/layout/lazyView.tsx";
 import { Button } from "../../look/controls/Button.tsx";
 import { useApp, useSlice } from "../../runtime/context.ts";
 import { calls, callSigns } from "../state/callState.ts";
-import { conferences } from "../state/conferenceState.ts";
+import { callView } from "../state/callView.ts";
 import { useShownSessionId } from "../state/shownSession.ts";
+import { useWritingAfterCall } from "./useWritingAfterCall.ts";
 import "./CallLayer.css";
 
 const FULL = "activeRoomSurface activeRoomSurfaceFull";
@@ -23,7 +24,7 @@ const ConferenceLeaveDialog = lazyView(
 export function CallLayer() {
   const sessionId = useShownSessionId();
   const isWanted = useSlice(callSigns, (signs) => (signs.incomingCall ?? signs.ringingConference) !== null);
-  const isLeaving = useSlice(conferences, (state) => state.conferenceEndChoice !== "");
+  const isLeaving = useSlice(callView, (view) => view.conferenceEndChoice !== "");
   return (
     <>
       {sessionId && <ShownSession key={sessionId} sessionId={sessionId} />}
@@ -35,6 +36,7 @@ export function CallLayer() {
 
 function ShownSession({ sessionId }: { sessionId: string }) {
   const app = useApp();
+  useWritingAfterCall();
   // Nobody may stay on the air because the question could not be loaded.
   useEffect(() => void ConferenceLeaveDialog.preload(), []);
   const leave = () => {

@@ -1,14 +1,14 @@
 import { Button } from "../../../look/controls/Button.tsx";
 import { Dialog } from "../../../look/overlays/Dialog.tsx";
 import { useApp, useSlice } from "../../../runtime/context.ts";
-import { closeEndChoice, conferences } from "../../state/conferenceState.ts";
+import { callView, closeEndChoice } from "../../state/callView.ts";
+import { conferences } from "../../state/conferenceState.ts";
 
 /** An organiser who hangs up may mean either. */
 export function ConferenceLeaveDialog() {
   const app = useApp();
-  const conference = useSlice(conferences, ({ list, conferenceEndChoice }) =>
-    list.find(({ id }) => id === conferenceEndChoice),
-  );
+  const conferenceId = useSlice(callView, (view) => view.conferenceEndChoice);
+  const conference = useSlice(conferences, ({ list }) => list.find(({ id }) => id === conferenceId));
   if (!conference) return null;
   const { id, title } = conference;
   const { leaveConference, endConference } = app.do.conferences;

@@ -1,6 +1,6 @@
-import { type ReactNode, useEffect, useMemo } from "react";
+import { type ReactNode, useMemo } from "react";
 import { desktopSetWindowFullscreen } from "../../../core/desktop/windows.ts";
-import { isTouchedPhone, layout } from "../../../frame/layout/layoutState.ts";
+import { layout } from "../../../frame/layout/layoutState.ts";
 import { useApp, useSlice } from "../../../runtime/context.ts";
 import type { AppRuntime } from "../../../runtime/runtime.ts";
 import { currentUserId } from "../../../session/login.ts";
@@ -52,14 +52,6 @@ export function FramedPanel({ title, subtitle, ...session }: FramedPanelProps) {
   const { config, error } = useSlice(callConfiguration, (state) => state);
   const actions = useMemo(() => panelActions(app, id), [app, id]);
   const videoEffect = useVideoEffectInputs();
-
-  // One writes on when the call goes, or becomes smaller.
-  useEffect(() => {
-    if (isTouchedPhone()) return;
-    return () => {
-      if (document.activeElement?.matches("body, .activeRoomSurface")) app.do.drafts.focusComposer();
-    };
-  }, [app, presentation]);
 
   return (
     <WebCallMiniFrame

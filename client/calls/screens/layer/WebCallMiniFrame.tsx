@@ -68,6 +68,8 @@ export function WebCallMiniFrame({ presentation, title, subtitle, onReturn, onHi
     const holder = document.activeElement;
     const isLost = holder === document.body || holder?.closest("[inert]");
     if (presentation !== "full") return;
+    // A menu of the page would lie on the call's buttons.
+    for (const menu of document.querySelectorAll<HTMLElement>("body > .popover")) menu.hidePopover();
     if (isLost) surface?.focus({ preventScroll: true });
     dropCoveredCaret();
   }, [presentation]);
