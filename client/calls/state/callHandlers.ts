@@ -17,6 +17,7 @@ import {
 } from "../../core/endpoints/calls.ts";
 import { abortableDelay } from "../../core/scheduling/abortableDelay.ts";
 import { serializeByKey } from "../../core/scheduling/serialQueue.ts";
+import { layout } from "../../frame/layout/layoutState.ts";
 import { statusLine } from "../../frame/status/statusLine.ts";
 import type { Call, CallKind } from "../../records/call.ts";
 import type { AppRuntime } from "../../runtime/runtime.ts";
@@ -31,7 +32,7 @@ import { callEndText, refusalText } from "./callNewsTexts.ts";
 import { callActions, calls, isLiveCall } from "./callState.ts";
 import { activeCallOf, callView, closeCallPanel, setActiveSession } from "./callView.ts";
 import { beginEntry, type Entry, leaveInterruptedSession, mayInterrupt } from "./interruption.ts";
-import { returnToCall, showCallInFull } from "./minimizing.ts";
+import { hideDesktopMiniCallWindow, returnToCall, showCallInFull } from "./minimizing.ts";
 import { refreshCalls } from "./refreshCalls.ts";
 import { callAudioPlayer, silenceOwnInvitation } from "./ringing.ts";
 import { ownInvitationGeneration } from "./ringingRules.ts";
@@ -130,6 +131,8 @@ export function createCallHandlers(app: AppRuntime): CallHandlers {
     }
     entry.complete();
     setActiveSession(app, { sessionType: "call", sessionId: call.id });
+    // The compact window of the call before would stay in front of the panel.
+    if (!app.slice(layout).get().isBackground) hideDesktopMiniCallWindow();
     leaveInterruptedSession(app, action);
     refreshCallAfterAnswer(call.id, action);
     return call;

@@ -113,13 +113,16 @@ function storeHistoryRow(app: AppRuntime, row: CallHistoryEntry): void {
   app.slice(calls).set({ callHistory: rows.sort((a, b) => (b.started_at ?? "").localeCompare(a.started_at ?? "")) });
 }
 
+/** As the server lists it: whoever was called has missed what the caller gave up. */
 function historyRowOf(call: Call, userId: string): CallHistoryEntry {
+  const own = call.participants.find(({ user_id }) => user_id === userId);
   return {
     call_id: call.id,
     origin_conversation_id: call.origin_conversation_id,
     kind: call.kind,
-    status: call.status,
+    status: own?.state === "missed" ? "missed" : call.status,
     started_at: call.created_at,
+    answered_at: call.answered_at,
     ended_at: call.ended_at,
     participant_count: call.participants.length,
     title: callTitle(call, userId),

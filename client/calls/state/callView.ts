@@ -4,7 +4,7 @@ import type {
   ScreenShareLifecycleState,
 } from "../../../shared/desktop/callPresence.ts";
 import type { Call } from "../../records/call.ts";
-import type { AppRuntime } from "../../runtime/runtime.ts";
+import { type AppRuntime, defineResource } from "../../runtime/runtime.ts";
 import { defineSlice } from "../../runtime/slice.ts";
 import { calls, type CallsState, type MiniWindowJoinToken } from "./callState.ts";
 import { conferences } from "./conferenceState.ts";
@@ -59,6 +59,8 @@ export const callView = defineSlice("callView", "account", () => ({
   pictureInPictureState: "closed" as PictureInPictureState,
   /** Hung up here, and the server has not confirmed it yet. */
   leavingCallId: "",
+  /** The conference whose organiser is asked whether to leave it or to end it for everybody. */
+  conferenceEndChoice: "",
   /** The conversation that has just given up the panel, and with it its media, to the one that is here. */
   interrupted: null as SessionKey | null,
   /** Of the call that was here until it ended by itself, as long as the user has not been told. */
@@ -99,9 +101,20 @@ export function showCall(app: AppRuntime, callId: string): boolean {
   return true;
 }
 
-/** Null closes the panel. */
+const interruptionQuestion = defineResource("interruptionQuestion", "account", () => ({ end: new AbortController() }));
+
+/** Takes away the question whether to leave what is in the panel for another call, and gives the signal for the next. */
+export function endInterruptionQuestion(app: AppRuntime): AbortSignal {
+  const question = app.resource(interruptionQuestion);
+  question.end.abort();
+  question.end = new AbortController();
+  return question.end.signal;
+}
+
+/** Null closes the panel. What was asked about the session in it goes with it. */
 export function setActiveSession(app: AppRuntime, next: SessionKey | null): void {
   if (activeCallSession(app)?.sessionId === next?.sessionId) return;
+  endInterruptionQuestion(app);
   const interrupted = next && conversationInPanel(app);
   const idOf = (type: CallSessionType) => (next?.sessionType === type ? next.sessionId : "");
   app.slice(conferences).set({ activeConferenceId: idOf("conference"), isWorkspaceExpanded: true });
@@ -115,6 +128,10 @@ export function closeCallPanel(app: AppRuntime, sessionId: string): void {
   const { interrupted } = app.slice(callView).get();
   if (activeSessionId(app) === sessionId) setActiveSession(app, null);
   else if (interrupted?.sessionId === sessionId) app.slice(callView).set({ interrupted: null });
+}
+
+export function closeEndChoice(app: AppRuntime): void {
+  app.slice(callView).set({ conferenceEndChoice: "" });
 }
 
 /** Until the call is minimised again. */

@@ -152,13 +152,14 @@ test.each(["stays away", "answers again", "goes back from the list"])(
 );
 
 test("the sentence about an answer that failed goes with its call, which was missed", async () => {
-  const { app, server, ring, active, errorText } = await withCalls();
+  const { app, server, ring, active, errorText, state } = await withCalls();
   const id = await ring();
   server.faults.drop("POST /v1/calls/:id/answer");
   await app.do.calls.answerCall(id, false);
   expect(errorText()).toMatch(/^Не удалось принять звонок\. /);
   await server.calls.leave(marina.id);
   await until(() => !active() && errorText() === "");
+  expect(state().callHistory[0]).toMatchObject({ call_id: id, status: "missed" });
 });
 
 test("an answer of which only the reply is lost is no failure", async () => {
@@ -362,9 +363,10 @@ test("a conversation keeps the panel while others call, until one of them is ans
   await server.calls.answer(PEOPLE.timur.id, { video: false });
   const second = await server.calls.start(PEOPLE.olga.id, pavel.id, "audio");
   const third = await server.calls.start(PEOPLE.aliya.id, pavel.id, "audio");
+  // Both have a banner by now, which says all.
+  await until(() => app.slice(callSigns).get().waitingCalls.length === 2);
   await app.do.calls.openCall(second.id);
-  expect(notice()).toBe("Сначала завершите текущий звонок.");
-  app.do.status.setNotice("");
+  expect(notice()).toBeUndefined();
   await app.do.calls.declineCall(second.id);
   expect(active()?.id).toBe(first);
 

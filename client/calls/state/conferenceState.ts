@@ -37,16 +37,10 @@ export const conferences = defineSlice("conferences", "account", () => ({
   /** In full, it takes the place of the chat list too. */
   isWorkspaceExpanded: true,
   joiningConferenceId: "",
-  /** Its organiser is asked whether to leave it or to end it for everybody. */
-  conferenceEndChoice: "",
   conferenceHistory: [] as readonly ConferenceSessionSummary[],
   occurrenceHistory: [] as readonly ConferenceOccurrence[],
   planningCapabilities: { enabled: false } as PlanningCapabilities,
 }));
-
-export function closeEndChoice(app: AppRuntime): void {
-  app.slice(conferences).set({ conferenceEndChoice: "" });
-}
 
 export function toggleWorkspace(app: AppRuntime): void {
   app.slice(conferences).set(({ isWorkspaceExpanded }) => ({ isWorkspaceExpanded: !isWorkspaceExpanded }));

@@ -3,7 +3,7 @@ import { type AppRuntime, defineResource } from "../../runtime/runtime.ts";
 import { currentUserId, type Login, loginSignal } from "../../session/login.ts";
 import { localCallMedia } from "./callIntake.ts";
 import { callTitle, conferenceTitle } from "./callTexts.ts";
-import { activeCallOf, callView, closeCallPanel, conversationInPanel } from "./callView.ts";
+import { activeCallOf, callView, closeCallPanel, conversationInPanel, endInterruptionQuestion } from "./callView.ts";
 import { activeConferenceOf } from "./conferenceState.ts";
 import { leaveQuietly } from "./unheardLeaves.ts";
 
@@ -34,7 +34,8 @@ export async function mayInterrupt(app: AppRuntime, nextId = ""): Promise<boolea
   return askToConfirm({
     title: `Выйти из звонка «${title}»?`,
     confirmLabel: "Выйти и продолжить",
-    signal: loginSignal(app),
+    // The banners stand in front of the question, and the last press counts.
+    signal: AbortSignal.any([loginSignal(app), endInterruptionQuestion(app)]),
   });
 }
 

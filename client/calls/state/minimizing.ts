@@ -2,7 +2,7 @@ import { isDesktop } from "../../core/desktop/bridge.ts";
 import { desktopSetMiniWindowVisible } from "../../core/desktop/windows.ts";
 import { layout } from "../../frame/layout/layoutState.ts";
 import type { AppRuntime } from "../../runtime/runtime.ts";
-import { calls } from "./callState.ts";
+import { calls, callSigns } from "./callState.ts";
 import { conferences } from "./conferenceState.ts";
 import { closeConferenceSidePanel } from "./conferences/sidePanel.ts";
 import { activeCallOf, activeCallSession, callView, type CallSurfacePresentation, showCall } from "./callView.ts";
@@ -34,10 +34,11 @@ export function returnToCall(app: AppRuntime): void {
   hideDesktopMiniCallWindow();
 }
 
-/** For somebody who has asked to see this call. */
+/** For somebody who has asked to see this call. One that rings beside another has its banner. */
 export function showCallInFull(app: AppRuntime, callId: string): void {
+  const { waitingCalls } = app.slice(callSigns).get();
   if (showCall(app, callId)) returnToCall(app);
-  else app.do.status.setNotice("Сначала завершите текущий звонок.");
+  else if (!waitingCalls.some(({ id }) => id === callId)) app.do.status.setNotice("Сначала завершите текущий звонок.");
 }
 
 export function showDesktopMiniCallWindow({ hideMain = true }: { hideMain?: boolean } = {}): void {

@@ -53,7 +53,7 @@ export function createOutsideCallHandlers(app: AppRuntime): OutsideCallHandlers 
     if (action === "hangup") {
       await app.do.conferences.declineConference(conferenceId);
       // An organiser is asked something, and the window may be out of sight.
-      if (!app.slice(conferences).get().conferenceEndChoice) return;
+      if (!app.slice(callView).get().conferenceEndChoice) return;
     }
     void desktopFocusWindow();
     if (app.slice(conferences).get().activeConferenceId === conferenceId) return returnToCall(app);

@@ -7,14 +7,14 @@ import { currentLogin, currentUserId, type Login } from "../../../session/login.
 import { getDeviceId } from "../../../session/record/deviceId.ts";
 import { releaseParkedCallRoom } from "../../engine/room/callRoomRegistry.ts";
 import { callInvitations } from "../CallInvitationTracker.ts";
-import { closeCallPanel } from "../callView.ts";
+import { callView, closeCallPanel } from "../callView.ts";
 import { callAudioPlayer } from "../ringing.ts";
 import { conferenceSession, leaveByPress, leaveQuietly, leaveUntilHeard } from "../unheardLeaves.ts";
 import { attempt, attemptBehind } from "./attempt.ts";
 import type { ConferenceHandlers } from "./conferenceHandlers.ts";
 import { invalidateConferencesRefresh, invitationOutcome, storeConference } from "./conferenceIntake.ts";
 import { conferenceJoins } from "./conferenceJoins.ts";
-import { conferences, findConference } from "../conferenceState.ts";
+import { findConference } from "../conferenceState.ts";
 import { invitationKey, selectedConference } from "../conferenceView.ts";
 import { beginConferenceAction } from "./entrySteps.ts";
 import { refreshConferencesThrottled } from "./refreshConferencesThrottled.ts";
@@ -55,7 +55,6 @@ export function createExitHandlers(app: AppRuntime): ExitHandlers {
       const login = currentLogin(app);
       if (!login) return;
       const action = beginConferenceAction(app, login);
-      app.slice(conferences).set({ conferenceEndChoice: "" });
       giveUpRoom(conferenceId);
       closeViews(conferenceId);
       await attemptBehind(app, action, "Не удалось выйти из конференции", async () => {
@@ -73,7 +72,6 @@ export function createExitHandlers(app: AppRuntime): ExitHandlers {
       ending.add(conferenceId);
       const held = findConference(app, conferenceId);
       const action = beginConferenceAction(app, login);
-      app.slice(conferences).set({ conferenceEndChoice: "" });
       giveUpRoom(conferenceId);
       const isPlanned = held?.status === "planned";
       if (!isPlanned) closeViews(conferenceId);
@@ -97,7 +95,7 @@ export function createExitHandlers(app: AppRuntime): ExitHandlers {
       if (conference?.can_end_call !== true || conference.status !== "ongoing") {
         return handlers.leaveConference(conferenceId);
       }
-      app.slice(conferences).set({ conferenceEndChoice: conferenceId });
+      app.slice(callView).set({ conferenceEndChoice: conferenceId });
     },
 
     async dismissConferenceInvite(conference) {
