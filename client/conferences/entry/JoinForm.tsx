@@ -17,7 +17,7 @@ import {
 import { Spinner } from "../../look/status/Spinner.tsx";
 import type { Conference } from "../../records/conference.ts";
 import { useApp, useSlice } from "../../runtime/context.ts";
-import { type Entry, entryNotice, mustBeAdmitted } from "./entryRules.ts";
+import { type Entry, entryNotice, joinNote } from "./entryRules.ts";
 
 interface JoinFormProps {
   conference: Conference;
@@ -51,11 +51,7 @@ export function JoinForm({ conference, entry, busy, waitError, password, onPassw
         <>
           <div>
             <h3>Присоединиться к встрече</h3>
-            <p>
-              {mustBeAdmitted(conference, entry)
-                ? "Участник конференции подтвердит ваш вход."
-                : "Всё готово для подключения."}
-            </p>
+            <p>{joinNote(conference, entry)}</p>
           </div>
           {entry.needsPassword && <PasswordField value={password} disabled={busy} onChange={onPasswordChange} />}
         </>

@@ -7,6 +7,7 @@ const SERIES: Partial<Conference> = { status: "planned", planning: { revision: 1
 const OLDER_PLAN: Partial<Conference> = { status: "planned", planning: { revision: 1 } };
 const MANAGED = { can_manage_settings: true };
 const CHAT: Partial<Conference> = { chat_conversation_id: "chat", chat_conversation: { id: "chat", type: "group" } };
+const CHANNEL: Partial<Conference> = { ...CHAT, chat_conversation: { id: "chat", type: "channel" } };
 
 function enter(
   fields: Partial<Conference>,
@@ -27,10 +28,16 @@ test("what the page offers follows from the plan, the rights and the wait", () =
     ["pending", enter({ current_user_join_state: "pending_approval" })],
     ["over", enter({ status: "ending" })],
     ["over", enter({ ...OLDER_PLAN, status: "cancelled" }, { waitPhase: "waiting" })],
-    ["ready", enter({ status: "finished", reusable: true, ...MANAGED })],
+    ["ready", enter({ status: "finished", reusable: true, ...CHAT })],
+    ["awaitingStart", enter({ status: "finished", reusable: true })],
+    ["awaitingStart", enter({ status: "finished", reusable: true, ...CHANNEL })],
+    ["ready", enter({ status: "finished", reusable: true, ...CHANNEL, ...MANAGED })],
   ];
   expect(stages.map(([, { stage }]) => stage)).toEqual(stages.map(([stage]) => stage));
-  expect(enter({ status: "finished", reusable: true, ...MANAGED })).toMatchObject({ manages: true, badge: undefined });
+  expect(enter({ status: "finished", reusable: true, ...CHAT, ...MANAGED })).toMatchObject({
+    manages: true,
+    badge: undefined,
+  });
   expect(enter(OLDER_PLAN, { waitPhase: "failed" }).notice.text).toMatch(/^Ожидание остановлено/);
 });
 

@@ -70,11 +70,14 @@ export function statusBadge(conference: Conference, { awaitsStart, isOver, isEnd
   }
 }
 
-/** Guests ask to come in; whoever belongs to the meeting does not. */
-export function mustBeAdmitted({ join_policy, current_user_join_state, planning }: Conference, { manages }: Entry) {
-  return (
-    join_policy === "approval_required" && current_user_join_state !== "approved" && !planning?.invited && !manages
-  );
+/** What comes of pressing "Присоединиться". */
+export function joinNote(conference: Conference, entry: Entry): string {
+  if (mustBeAdmitted(conference, entry)) return "Участник конференции подтвердит ваш вход.";
+  // Of the permanent conferences, which begin anew with whoever comes first.
+  if (conference.status !== "ongoing" && conference.reusable) {
+    return "Сейчас на встрече никого нет. Вы начнёте её, и участникам чата поступит вызов.";
+  }
+  return "Всё готово для подключения.";
 }
 
 /** What stands in the place of the join form, while there is nothing to join. */
@@ -115,4 +118,11 @@ export function entryNotice(conference: Conference, entry: Entry): { title: stri
         text: "Ждём подтверждения участника конференции. Оставайтесь на этой странице.",
       };
   }
+}
+
+/** Guests ask to come in; whoever belongs to the meeting does not. */
+function mustBeAdmitted({ join_policy, current_user_join_state, planning }: Conference, { manages }: Entry): boolean {
+  return (
+    join_policy === "approval_required" && current_user_join_state !== "approved" && !planning?.invited && !manages
+  );
 }

@@ -13,6 +13,7 @@ import { conferenceLinkFeature } from "../../../session/guestConference/feature.
 import { getDeviceId } from "../../../session/record/deviceId.ts";
 import { callKeyOf, openCallRooms } from "../../engine/room/callRoomRegistry.ts";
 import { calls, callSigns } from "../callState.ts";
+import { callView } from "../callView.ts";
 import { beginEntry } from "../interruption.ts";
 import { attendanceOf } from "./attendance.ts";
 import { refreshConferenceSnapshot, storeConference } from "./conferenceIntake.ts";
@@ -51,8 +52,11 @@ test("an invitation rings, is answered once and muted, and leads into the room u
   await until(() => !ringing() && !sound());
   await until(() => attendanceOf(app, active()).count === 2);
 
+  // An open question whether to end it for all goes with it: the answer would end the group's next meeting.
+  await app.do.conferences.declineConference(id);
   await act(server, marina, `POST /v1/conferences/${id}/end`);
   await until(() => !active());
+  expect(app.slice(callView).get().conferenceEndChoice).toBe("");
 });
 
 test("a meeting's link in a message leads to its page, unless it is another server's", async () => {
@@ -82,7 +86,7 @@ test("a group's button starts its conference once; leaving is off the air at onc
   const changing = app.do.conferenceManagement.updateConferenceParticipant(id, { microphoneMuted: false });
   const change = await changes.next();
   await app.do.conferences.declineConference(id);
-  expect([active()?.id, app.slice(conferences).get().conferenceEndChoice]).toEqual([id, id]);
+  expect([active()?.id, app.slice(callView).get().conferenceEndChoice]).toEqual([id, id]);
   const leaving = app.do.conferences.leaveConference(id);
   const leave = await leaves.next();
   expect([active(), release.mock.calls.length > 0]).toEqual([undefined, true]);
@@ -422,6 +426,7 @@ test("no press for another call or meeting takes anybody out of theirs unasked",
 
   await app.do.conferences.startGroupConferenceCall(GROUP);
   expect(askToConfirm).not.toHaveBeenCalled();
+  const questions: (AbortSignal | undefined)[] = [];
   for (const press of [
     () => app.do.calls.answerCall(call.id, false),
     () => app.do.calls.startConversationCall("audio", CHATS.pavelMarina.id),
@@ -434,7 +439,10 @@ test("no press for another call or meeting takes anybody out of theirs unasked",
       id,
       `Выйти из звонка «${CHATS.launch.title}»?`,
     ]);
+    questions.push(vi.mocked(askToConfirm).mock.lastCall?.[0].signal);
   }
+  // A further press takes the question of the last one away.
+  expect(questions.map((signal) => signal?.aborted)).toEqual([true, true, true, false]);
 });
 
 test("an invitation falls silent once the user has entered another meeting", async () => {
