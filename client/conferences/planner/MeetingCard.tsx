@@ -98,7 +98,12 @@ export function MeetingCard({ planner }: { planner: Planner }) {
             : "Планировать встречи может администратор чата."}
         </p>
       )}
-      {fields.chatId && <p>В чате «{chatTitle(planner)}». Встреча связана с этим чатом.</p>}
+      {fields.chatId && (
+        <p>
+          В чате «{chatTitle(planner)}». Встреча связана с этим чатом. Гости останутся в нём и получат доступ к его
+          истории.
+        </p>
+      )}
       {!startsNow && <ScheduleFields planner={planner} />}
     </section>
   );

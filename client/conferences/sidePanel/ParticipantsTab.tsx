@@ -92,6 +92,7 @@ function JoinRequests({
         Ожидают входа
         <Badge>{requests.length}</Badge>
       </h2>
+      <p>Участник останется в чате и получит доступ к его истории.</p>
       <ul>
         {requests.map((person) => (
           <RosterRow
