@@ -8,6 +8,7 @@ import type { Conference } from "../../records/conference.ts";
 import type { PlanningCapabilities } from "../../records/conferencePlan.ts";
 import { AppContext } from "../../runtime/context.ts";
 import { createAppRuntime } from "../../runtime/runtime.ts";
+import { storeContact } from "../../session/contacts/contactBook.ts";
 import { holdSession } from "../../session/lifecycle/heldSession.ts";
 import { createSessionHandlers } from "../../session/sessionHandlers.ts";
 import { ANNA, createScriptedServer } from "../../session/testing/scriptedServer.ts";
@@ -93,7 +94,8 @@ test("without a plan nothing would stop a second conference, so there is no seco
 });
 
 test("people are found by name and addresses taken from a pasted list, up to the limit", async () => {
-  const { server, container } = await open();
+  const { app, server, container } = await open();
+  storeContact(app, "Майя", { contact_user_id: "Майя", display_name: "Мама" });
   container.style = "height: 300px; overflow: auto";
   await title.fill("Планёрка");
   await invitee.fill("Ма");
@@ -101,9 +103,10 @@ test("people are found by name and addresses taken from a pasted list, up to the
   invitee.element().scrollIntoView({ block: "end", behavior: "instant" });
   await userEvent.keyboard("{Enter}");
   await expect.element(page.getByText(/^Выберите пользователя из результатов/)).toBeInViewport({ ratio: 0.9 });
-  const found = ["Майя", "Марина"].map((display_name) => ({ user_id: display_name, display_name }));
-  (await server.next()).answer({ users: found });
+  (await server.next()).answer({ users: [{ user_id: "Марина", display_name: "Марина" }] });
   await expect.element(page.getByRole("button", { name: /Марина/ })).toBeInViewport({ ratio: 0.9 });
+  // The server doesn't know what the user calls her.
+  await expect.element(page.getByRole("button", { name: /Мама/ })).toBeVisible();
   await userEvent.keyboard("{ArrowDown}{Enter}");
   await expect.element(invitee).toHaveFocus();
 

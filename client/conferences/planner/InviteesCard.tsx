@@ -13,8 +13,9 @@ import { Banner } from "../../look/status/Banner.tsx";
 import { Spinner } from "../../look/status/Spinner.tsx";
 import { ListRow } from "../../look/surfaces/ListRow.tsx";
 import type { FoundUser } from "../../records/search.ts";
-import { useSlice } from "../../runtime/context.ts";
+import { useApp, useSlice } from "../../runtime/context.ts";
 import { sessionState } from "../../session/sessionState.ts";
+import { withContacts } from "../roster/useInviteeSearch.ts";
 import { looksLikeEmail, participantName } from "./inviteeRules.ts";
 import type { Planner } from "./usePlanner.ts";
 
@@ -58,6 +59,7 @@ export function InviteesCard({ planner, organizer, organizerPhoto }: InviteesCar
 }
 
 function Invitees({ planner }: { planner: Planner }) {
+  const app = useApp();
   const { inviteeText, inviteeField, inviteeError, typeInvitee, commitInviteeInput } = planner;
   const { email_enabled: takesEmail } = planner.reading.offers.capabilities;
   const isEmail = looksLikeEmail(inviteeText);
@@ -67,7 +69,10 @@ function Invitees({ planner }: { planner: Planner }) {
     sessionKey: "invitees",
     scope: "planner",
     query,
-    search: async (token, text) => ({ results: (await apiSearchConferenceInvitees(token, text)).users }),
+    search: async (token, text) => {
+      const { users = [] } = await apiSearchConferenceInvitees(token, text);
+      return { results: withContacts(app, text, users) };
+    },
   });
   const { listId, fieldProps, optionProps } = useOptionKeys({
     query,
