@@ -20,4 +20,10 @@ test("on the desktop a recording comes through the bridge, and a turn's link nam
   await page.getByText("Ссылка скопирована").waitFor();
   const link = new URL(new TextDecoder().decode(await app.controls.readClipboard("text/plain")));
   expect([link.origin, link.searchParams.has("recap_attachment")]).toEqual([server.origin, true]);
+
+  // Pressed in a message, it stays in the application.
+  await button(page, /^Закрыть$/).click();
+  server.post(PEOPLE.marina.id, CHATS.pilot.id, link.href);
+  await page.getByRole("link", { name: link.href }).click();
+  await page.locator("[data-turn][aria-current]").getByText("01:02").waitFor();
 });

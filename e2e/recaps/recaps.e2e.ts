@@ -33,6 +33,8 @@ test("a recap leads from a decision to the words behind it, and its link brings 
   await button(page, /^Источник: Тираж на все отделения/).click();
   await page.locator(".turn:focus", { hasText: "Тогда решено" }).waitFor();
 
+  await page.getByLabel("Поиск по расшифровке").fill("идем туда");
+  await expect.poll(() => page.locator(".turn").allInnerTexts()).toEqual([expect.stringContaining("Идём туда")]);
   await page.getByLabel("Поиск по расшифровке").fill("мурманск");
   await expect.poll(() => page.locator(".turn").count()).toBe(4);
   await page.getByLabel("Говорящий").selectOption(PEOPLE.pavel.name);

@@ -1,9 +1,10 @@
 import { lazyDialog } from "../../frame/layout/lazyDialog.tsx";
 import type { Feature } from "../../runtime/runtime.ts";
-import { recapAddressEffect, recapAddress } from "./recapAddress.ts";
+import { followRecapLink, recapAddressEffect, recapAddress } from "./recapAddress.ts";
 
 export const recapFeature: Feature = {
   attachmentViews: { markdown: async () => (await import("./recapViews.ts")).recapViews },
+  followLink: followRecapLink,
   effects: [recapAddressEffect],
   dialogs: [
     lazyDialog({

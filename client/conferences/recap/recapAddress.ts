@@ -1,4 +1,5 @@
-import type { Effect } from "../../runtime/runtime.ts";
+import { publicAppBase } from "../../core/links/appLinks.ts";
+import type { AppRuntime, Effect } from "../../runtime/runtime.ts";
 import { defineSlice } from "../../runtime/slice.ts";
 
 export const RECAP_PARAMETER = "recap_attachment";
@@ -16,6 +17,15 @@ export const recapAddressEffect: Effect = {
     return () => removeEventListener("popstate", follow);
   },
 };
+
+/** For one in a message. Left to the browser, it would open a second messenger. */
+export function followRecapLink(app: AppRuntime, link: string): boolean {
+  const url = URL.parse(link);
+  if (!url?.searchParams.has(RECAP_PARAMETER) || url.origin !== URL.parse(publicAppBase())?.origin) return false;
+  history.replaceState(history.state, "", url.search + url.hash);
+  app.slice(recapAddress).set(readRecapAddress());
+  return true;
+}
 
 function readRecapAddress() {
   return {

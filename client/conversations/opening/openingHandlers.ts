@@ -54,7 +54,7 @@ export interface OpeningHandlers {
   openSavedMessages(): Promise<void>;
   /** Opens the direct chat with a user, which the server creates when there is none. */
   openDirectChat(userId: string, options?: OpenOptions): Promise<boolean>;
-  /** False for a text that links to neither a message nor a meeting. */
+  /** False for a text that links to neither a message nor a meeting nor its recap. */
   openMessageLink(link: string | MessageLinkTarget): boolean;
   /**
    * For a chat that the user no longer has. It may come back, so what was written there stays, unless the user gave the
@@ -79,6 +79,8 @@ declare module "../../runtime/runtime.ts" {
   interface Feature {
     /** The open chat has been taken away, and this subject may know why. True once it has said so. */
     explainLoss?(app: AppRuntime, chat: ConversationSummary): Promise<boolean>;
+    /** Shows what a link in a message leads to. False when it is not this subject's. */
+    followLink?(app: AppRuntime, link: string): boolean;
   }
 }
 
@@ -218,7 +220,9 @@ export function createOpeningHandlers(app: AppRuntime): OpeningHandlers {
     },
 
     openMessageLink(link) {
-      if (typeof link === "string" && takeMeetingLink(app, link)) return true;
+      if (typeof link === "string") {
+        if (takeMeetingLink(app, link) || app.features.some((feature) => feature.followLink?.(app, link))) return true;
+      }
       const target = typeof link === "string" ? parseAppMessageLink(link) : link;
       if (!target) return false;
       app.do.navigation.beginMessageNavigation(target.conversationId, target.messageId, target);

@@ -1,6 +1,7 @@
 import { useVirtualizer } from "@tanstack/react-virtual";
 import { memo, useDeferredValue, useImperativeHandle, useLayoutEffect, useMemo, useRef } from "react";
 import { useStore } from "zustand";
+import { queryMatcher } from "../../../conversations/display/layoutTolerantQuery.ts";
 import { avatarTone } from "../../../core/avatars/avatarLookRules.ts";
 import { highlightMatches } from "../../../look/highlightMatches.tsx";
 import type { RecapTurn } from "../../../records/recap.ts";
@@ -19,11 +20,9 @@ export function RecapTurns({ view }: { view: RecapView }) {
   const speaker = useStore(view.store, (state) => state.speaker);
   const query = useDeferredValue(useStore(view.store, (state) => state.query.trim()));
   const turns = useMemo(() => {
-    const sought = query.toLowerCase();
+    const matches = queryMatcher(query);
     return view.doc.turns.filter(
-      (turn) =>
-        (!speaker || turn.speaker === speaker) &&
-        (!sought || `${turn.speaker} ${turn.text}`.toLowerCase().includes(sought)),
+      (turn) => (!speaker || turn.speaker === speaker) && matches(`${turn.speaker} ${turn.text}`),
     );
   }, [view, speaker, query]);
 
