@@ -58,6 +58,7 @@ test("a weekly meeting is planned once though its answer is lost, moved, and can
   await page.getByText(/^Встреча «Летучка» .+ отменена\. Остальные встречи серии остаются в силе\.$/).waitFor();
   const nextWeek = new Date(Date.parse(firstDay) + 7 * DAY).toISOString().slice(0, 10);
   await expect.poll(startsAt).toBe(`${nextWeek}T11:30`);
+  await hers.getByText(/^Встреча изменена: Летучка · .+\d\d:\d\d$/).waitFor();
 
   const download = page.waitForEvent("download");
   await button(page, "Скачать .ics").click();

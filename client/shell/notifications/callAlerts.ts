@@ -4,14 +4,16 @@ import { invitationKey } from "../../calls/state/conferenceView.ts";
 import { plannedConferenceNotification } from "../../calls/state/conferences/planningTexts.ts";
 import { tellOfEnd } from "../../calls/state/conferences/tellOfEnd.ts";
 import { ownInvitationGeneration } from "../../calls/state/ringingRules.ts";
+import { formatMeetingTime, upcomingPlannedConferences } from "../../conferences/schedule/occurrenceRules.ts";
 import { isDesktop } from "../../core/desktop/bridge.ts";
+import { apiGetConference } from "../../core/endpoints/conferences.ts";
 import { callDeepLink } from "../../core/links/appLinks.ts";
 import type { RealtimeEventHandler } from "../../frame/contributions.ts";
 import { layout } from "../../frame/layout/layoutState.ts";
 import { payloadOf } from "../../frame/realtime/payloads.ts";
 import { speak } from "../../look/status/speak.ts";
 import { defineResource, type AppRuntime, type Effect, type Feature } from "../../runtime/runtime.ts";
-import { currentUserId } from "../../session/login.ts";
+import { currentLogin, currentUserId, type Login } from "../../session/login.ts";
 import { RecentIds } from "../realtime/RecentIds.ts";
 import { isFreshEvent } from "./messageNotice.ts";
 import { closeSystemNotification, showSystemNotification } from "./systemNotification.ts";
@@ -85,12 +87,17 @@ const conferenceInvitationNotice: Effect = {
   },
 };
 
-const tellOfPlan: RealtimeEventHandler = (app, event) => {
-  if (!isFreshEvent(event, Date.now())) return;
+const tellOfPlan: RealtimeEventHandler = async (app, event) => {
+  const login = currentLogin(app);
+  if (!login || !isFreshEvent(event, Date.now())) return;
   const plan = payloadOf<Parameters<typeof plannedConferenceNotification>[1]>(event, "conference_id");
   const news = plannedConferenceNotification(event.type, plan);
   if (event.type === "conference.planned.cancelled") tellOfEnd(app, { ...plan, status: "cancelled" });
-  else app.do.status.setNotice(`${news.title}: ${news.body}`);
+  else {
+    news.body += await nextTime(login, plan.conference_id);
+    if (!login.isCurrent()) return;
+    app.do.status.setNotice(`${news.title}: ${news.body}`);
+  }
   showSystemNotification(app, {
     ...news,
     url: "",
@@ -107,6 +114,13 @@ export const callAlerts: Feature = {
   },
   effects: [incomingCallNotice, spokenCall, conferenceInvitationNotice],
 };
+
+/** " · 18 мая, 11:00": when to come, which the event doesn't say. Without an answer, the news comes without it. */
+async function nextTime({ accessToken }: Login, conferenceId: string): Promise<string> {
+  const reply = await apiGetConference(accessToken, conferenceId).catch(() => null);
+  const [next] = upcomingPlannedConferences(reply ? [reply.conference] : [], Date.now());
+  return next ? ` · ${formatMeetingTime(next.planned_start_at)}` : "";
+}
 
 function conferenceToAnnounce(app: AppRuntime) {
   const { ringingConference: conference } = app.slice(callSigns).get();
