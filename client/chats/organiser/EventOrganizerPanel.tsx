@@ -104,8 +104,9 @@ function RunHead({ desk, state }: DeskProps) {
 }
 
 function NotesSections({ desk, state }: DeskProps) {
-  const { run, instructions, busyAction } = state;
-  const { typed, type, unsavedMark } = useTyped<{ notes: string }>(desk.form);
+  const { run, busyAction } = state;
+  const { typed, type, unsavedMark } = useTyped<{ notes: string; instructions: string }>(desk.form);
+  const { instructions = "" } = typed;
   return (
     <>
       <OrganiserSection
@@ -139,7 +140,7 @@ function NotesSections({ desk, state }: DeskProps) {
             busyLabel="Применяем..."
             icon={SparkleGlyph}
             disabled={!instructions.trim()}
-            onClick={() => void desk.applyInstructions()}
+            onClick={() => void desk.applyInstructions(instructions)}
           >
             Применить
           </ActionButton>
@@ -152,7 +153,7 @@ function NotesSections({ desk, state }: DeskProps) {
           rows={3}
           readOnly={busyAction === "patch"}
           value={instructions}
-          onChange={({ target }) => desk.store.setState({ instructions: target.value })}
+          onChange={({ target }) => type({ instructions: target.value })}
         />
       </OrganiserSection>
     </>

@@ -18,7 +18,7 @@ async function openDesk() {
     desk,
     state: desk.store.getState,
     typed: () => forms.getState()[desk.form],
-    type: (fields: { notes?: string; recipients?: string }) => type(desk.form, fields),
+    type: (fields: { notes?: string; instructions?: string; recipients?: string }) => type(desk.form, fields),
     errorText: () => app.slice(statusLine).get().errorText,
   };
 }
@@ -26,16 +26,15 @@ async function openDesk() {
 test("typed notes survive a save under way and a failed save, and an edit by the assistant replaces them", async () => {
   const { server, desk, state, typed, type, errorText } = await openDesk();
   const saving = desk.saveNotes();
-  type({ notes: "Название: Встреча\nДата: завтра" });
-  desk.store.setState({ instructions: "Дата: в среду" });
+  const instructions = "Дата: в среду";
+  type({ notes: "Название: Встреча\nДата: завтра", instructions });
   await saving;
-  await desk.applyInstructions();
+  await desk.applyInstructions(instructions);
   expect(state()).toMatchObject({
     run: { current_notes: "Название: Встреча\nДата: в среду" },
     workflow: null,
-    instructions: "",
   });
-  expect(typed()?.notes).toBeUndefined();
+  expect(typed()).toEqual({});
 
   server.faults.drop("PATCH /v1/event-runs/:run/notes");
   type({ notes: "Другое" });

@@ -17,7 +17,6 @@ type RunAction = "recipients-refresh" | `recipient:${string}` | "start" | "expor
 export interface DeskState {
   readonly run: EventRun | null;
   readonly workflow: CompiledWorkflow | null;
-  readonly instructions: string;
   readonly chosenFile: File | null;
   readonly recipients: readonly EventRecipient[];
   readonly importResult: RecipientImportResult | null;
@@ -34,7 +33,6 @@ const SAVE_FAILED = "Не удалось сохранить заметки";
 const NO_RUN = {
   run: null,
   workflow: null,
-  instructions: "",
   chosenFile: null,
   recipients: [],
   importResult: null,
@@ -54,7 +52,7 @@ export class EventRunDesk {
     busyAction: "",
     error: "",
   }));
-  /** Of the typed notes and guests. */
+  /** Of the typed notes, guests and instructions. */
   readonly form: string;
   readonly #app: AppRuntime;
   readonly #panel: DetailsPanel<"event-organizer">;
@@ -111,14 +109,14 @@ export class EventRunDesk {
     });
   }
 
-  applyInstructions() {
+  applyInstructions(instructions: string) {
     return this.#act("patch", "Не удалось изменить заметки", async (run) => {
-      const { instructions } = this.#get();
       // The assistant edits the stored notes, and its answer replaces the typed ones.
       if (this.#typedNotes !== undefined) await this.#save(run);
       const { event_run, notes } = await api.apiPatchEventRunWorkflowNotes(this.#token, run.id, { instructions });
       this.#forget("notes");
-      this.#set({ run: { ...event_run, current_notes: notes }, workflow: null, instructions: "" });
+      this.#forget("instructions");
+      this.#set({ run: { ...event_run, current_notes: notes }, workflow: null });
     });
   }
 
@@ -206,7 +204,7 @@ export class EventRunDesk {
     return this.#app.resource(typedForms).forms.getState()[this.form]?.notes as string | undefined;
   }
 
-  #forget(field: "notes" | "recipients"): void {
+  #forget(field: "notes" | "instructions" | "recipients"): void {
     this.#app.resource(typedForms).type(this.form, { [field]: undefined });
   }
 
