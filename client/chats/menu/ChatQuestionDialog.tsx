@@ -38,6 +38,7 @@ export function ClearChatDialog({ dialog: { conversationId }, onClose }: DialogP
 
 export function DeleteChatDialog({ dialog: { conversationId }, onClose }: DialogProps<"delete-chat">) {
   const app = useApp();
+  const waiting = useConversation(conversationId)?.scheduled_message_meta?.visible_count;
   const [deleteHistoryForMe, setDeleteHistoryForMe] = useState(false);
   const [chosen, setChosen] = useState<ChatDeletion["mode"]>();
   const [running, startRunning] = useTransition();
@@ -69,6 +70,8 @@ export function DeleteChatDialog({ dialog: { conversationId }, onClose }: Dialog
       }
     >
       <p>Это действие повлияет только на ваш список чатов.</p>
+      <p>Если заблокировать, собеседник не сможет писать и звонить вам.</p>
+      {waiting ? <p>Запланированные сообщения уйдут и после удаления. Сначала отмените их.</p> : null}
       <Checkbox
         label="Удалить историю у меня"
         checked={deleteHistoryForMe}

@@ -76,6 +76,7 @@ export function createSafetyActions(app: AppRuntime): SafetyActions {
       const { detailsPanel } = app.slice(navigation).get();
       const agreed = await askToConfirm({
         title: `Заблокировать ${name || "пользователя"}?`,
+        text: "Этот человек не сможет писать и звонить вам.",
         confirmLabel: "Заблокировать",
         danger: true,
         signal: loginSignal(app),

@@ -50,6 +50,7 @@ export function AddToSpaceDialog({ dialog: { entryId }, onClose }: DialogProps<"
         title={title}
         subtitle={conversationSubtitle(chat, me)}
       />
+      <p>Все участники пространства увидят этого собеседника в своём списке чатов, вашу переписку — нет.</p>
       <SearchField
         label="Поиск пространства"
         placeholder="Найти пространство"
