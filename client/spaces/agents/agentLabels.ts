@@ -12,7 +12,7 @@ const visibilityLabels: Texts = {
 };
 
 const skillActionLabels: Texts = {
-  "web-search": "Искать в интернет",
+  "web-search": "Искать в интернете",
   "google-calendar": "Работать с Google Calendar",
   "yandex-calendar": "Работать с Яндекс Календарём",
   "apple-calendar": "Работать с Apple Calendar",
@@ -67,7 +67,7 @@ const internalToolDescriptions: Texts = {
 };
 
 const requiredToolLabels: Texts = {
-  "web-search": "Поиск в интернет",
+  "web-search": "Поиск в интернете",
   "healthy-lifestyle-consultation": "Консультации по ЗОЖ",
   "velmo-knowledge-base": "База знаний Велмо",
 };

@@ -100,7 +100,7 @@ export function BehaviourSwitches({ form, edit, locked, allows }: AgentFormProps
         {...flag("sendMemoWithMessages", "send_memo_with_messages")}
       />
       <Switch
-        label="Вовлекать человека к решению проблемы при необходимости"
+        label="Вовлекать человека в решение проблемы при необходимости"
         hint="Агент сможет запросить экспертную поддержку, когда без человека проблему не решить."
         {...flag("humanInLoopEnabled", "human_in_loop")}
       />
