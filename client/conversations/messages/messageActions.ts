@@ -8,9 +8,11 @@ import {
 import { isConfirmedMessageId } from "../../records/message.ts";
 import type { AppRuntime } from "../../runtime/runtime.ts";
 import { dropStreamOf } from "../events/activityEvents.ts";
-import { openConversation } from "../history/openConversation.ts";
+import { findOpenMessage, openConversation } from "../history/openConversation.ts";
 import { hiddenMessageIdsOf, setHiddenMessageIds } from "../localChatState.ts";
 import { currentLogin } from "../../session/login.ts";
+import { currentSession } from "../../session/sessionState.ts";
+import { withToggledReaction } from "./optimisticMessages.ts";
 import { threadModes } from "./threadModeState.ts";
 
 /**
@@ -36,15 +38,15 @@ export function createMessageActions(app: AppRuntime): MessageActions {
   /** Tells whether the server did it. An answer for someone who has left meanwhile changes nothing. */
   async function act<Reply>(
     request: (accessToken: string) => Promise<Reply>,
-    apply: (reply: Reply) => void,
     failureText: string,
+    apply?: (reply: Reply) => void,
   ): Promise<boolean> {
     const login = currentLogin(app);
     if (!login) return false;
     app.do.status.setErrorText("");
     try {
       const reply = await request(login.accessToken);
-      if (login.isCurrent()) apply(reply);
+      if (login.isCurrent()) apply?.(reply);
       return true;
     } catch (error) {
       if (login.isCurrent()) app.do.status.showFailedAction(error, failureText);
@@ -53,12 +55,15 @@ export function createMessageActions(app: AppRuntime): MessageActions {
   }
 
   return {
-    toggleMessageReaction: (conversationId, messageId, emoji) =>
-      act(
-        (token) => apiToggleReaction(token, conversationId, messageId, emoji),
-        app.do.messages.expectChangedMessage(),
-        "Не удалось обновить реакцию",
-      ),
+    toggleMessageReaction(conversationId, messageId, emoji) {
+      const message = findOpenMessage(app, conversationId, messageId);
+      const user = currentSession(app)?.user;
+      const expected = message && user && withToggledReaction(message, emoji, user);
+      return act((token) => {
+        const toggle = () => apiToggleReaction(token, conversationId, messageId, emoji);
+        return app.do.messages.changeMessage(toggle, expected);
+      }, "Не удалось обновить реакцию");
+    },
 
     async setMessagePinned(conversationId, messageId, pinned) {
       // Not with the answer: by then the bar may have shown the pin and been pressed.
@@ -66,8 +71,8 @@ export function createMessageActions(app: AppRuntime): MessageActions {
         app.slice(threadModes).set({ pinnedBarIndex: 0 });
       await act(
         (token) => (pinned ? apiPinMessage : apiUnpinMessage)(token, conversationId, messageId),
-        app.do.conversations.expectConversation(),
         pinned ? "Не удалось закрепить сообщение" : "Не удалось открепить сообщение",
+        app.do.conversations.expectConversation(),
       );
     },
 
@@ -86,11 +91,11 @@ export function createMessageActions(app: AppRuntime): MessageActions {
       const upsertAnswer = app.do.conversations.expectConversation();
       const hidden = await act(
         (token) => apiHideMessages(token, conversationId, messageIds),
+        "Не удалось удалить сообщение у вас",
         (reply) => {
           app.do.messages.hideMessagesLocally(conversationId, reply.message_ids ?? messageIds);
           if (reply.conversation) upsertAnswer(reply.conversation);
         },
-        "Не удалось удалить сообщение у вас",
       );
       if (hidden || app.account !== account) return;
       const stillHidden = hiddenMessageIdsOf(app, conversationId).filter((id) => !messageIds.includes(id));
@@ -102,8 +107,7 @@ export function createMessageActions(app: AppRuntime): MessageActions {
     async deleteOpenChatMessageForAll(conversationId, messageId) {
       await app.do.status.whileBusy(() =>
         act(
-          (token) => apiDeleteMessageForAll(token, conversationId, messageId),
-          app.do.messages.expectChangedMessage(),
+          (token) => app.do.messages.changeMessage(() => apiDeleteMessageForAll(token, conversationId, messageId)),
           "Не удалось удалить сообщение для всех",
         ),
       );

@@ -12,7 +12,7 @@ import {
 import { defineResource, type AppRuntime } from "../../runtime/runtime.ts";
 import { createChangeLog } from "../changeLog.ts";
 import { historyJournal, type MessageChange } from "../history/historyJournal.ts";
-import { openConversation } from "../history/openConversation.ts";
+import { findOpenMessage, openConversation } from "../history/openConversation.ts";
 import { presentMessage } from "../history/presentMessages.ts";
 import { loadedMessages, threadCache } from "../history/threadCache.ts";
 import { findConversation } from "../list/conversationList.ts";
@@ -40,8 +40,11 @@ export interface MessageHandlers {
   upsertMessage(message: Message, existingOnly?: boolean): void;
   /** An event's copy of a message that was edited, deleted or reacted to. */
   applyChangedMessage(message: Message): void;
-  /** Call it before a request that answers with a changed message; what it returns applies that, unless it is late. */
-  expectChangedMessage(): (answered: Message) => void;
+  /**
+   * Makes a request that answers with the changed message. `expected` shows at once, since a server takes its time, and
+   * goes again when the request fails.
+   */
+  changeMessage(request: () => Promise<Message>, expected?: Message | null): Promise<void>;
   patchMessage(messageId: string, conversationId: string, patch: Partial<Message>): void;
   patchMessageAttachment(
     conversationId: string,
@@ -120,7 +123,9 @@ export function createMessageHandlers(app: AppRuntime): MessageHandlers {
     const reactions = (isVisibleMessage(changed) && changed.reactions) || [];
     const before = loadedMessages(app, changed.conversation_id).find(({ id }) => id === changed.id);
     handlers.upsertMessage({ ...changed, mentions, attachments, reactions }, true);
-    if (before && before.body !== changed.body && isVisibleMessage(changed))
+    // One that lies too far back to be loaded may still be quoted here.
+    const isReworded = before ? before.body !== changed.body : Boolean(changed.edited_at);
+    if (isReworded && isVisibleMessage(changed))
       quoteAnew(changed.conversation_id, buildReplyPreview(presentMessage(app, changed)));
     app.do.conversations.refreshLastMessagePreview(changed);
     changeReactionNotices(app, "unseenReactions", changed.conversation_id, (held) =>
@@ -150,12 +155,22 @@ export function createMessageHandlers(app: AppRuntime): MessageHandlers {
       takeChangedMessage(message);
     },
 
-    expectChangedMessage() {
+    async changeMessage(request, expected) {
+      const { account } = app;
       const changedSince = app.resource(changedMessageIds).watch();
-      return (answered) => {
+      function show(message: Message) {
+        if (app.account !== account) return;
         // Events come in order, and the request has one of its own: once they speak of the message, they know best.
-        if (!isVisibleMessage(answered) || !changedSince().includes(answered.id)) takeChangedMessage(answered);
-      };
+        if (!isVisibleMessage(message) || !changedSince().includes(message.id)) takeChangedMessage(message);
+      }
+      const before = expected && findOpenMessage(app, expected.conversation_id, expected.id);
+      if (expected) show(expected);
+      try {
+        show(await request());
+      } catch (error) {
+        if (before) show(before);
+        throw error;
+      }
     },
 
     patchMessage(messageId, conversationId, patch) {

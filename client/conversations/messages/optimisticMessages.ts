@@ -10,6 +10,7 @@ import {
   type MessageGif,
   type MessagePart,
   type MessagePreview,
+  type Reaction,
   type Sticker,
 } from "../../records/message.ts";
 import { personName } from "../../records/user.ts";
@@ -61,7 +62,8 @@ export function buildOptimisticMessage(user: MessageAuthor, conversationId: stri
 
 /** Stands for a picked file until the server has stored it. */
 export function buildLocalAttachment(messageId: string, file: File, index: number): Attachment {
-  const type = getFileEditMeta(file)?.asFile ? "" : file.type;
+  const { asFile, size } = getFileEditMeta(file) ?? {};
+  const type = asFile ? "" : file.type;
   const kind = type.startsWith("image/") ? "image" : type.startsWith("video/") ? "video" : "file";
   const url = URL.createObjectURL(file);
   return {
@@ -70,6 +72,7 @@ export function buildLocalAttachment(messageId: string, file: File, index: numbe
     filename: file.name,
     mime_type: file.type || "application/octet-stream",
     size_bytes: file.size,
+    ...size,
     url,
     thumbnail_url: kind === "image" ? url : undefined,
   };
@@ -86,6 +89,22 @@ export function localMedia({ id, attachments, voice }: Message, files: readonly 
     voice: voice && { ...voice, url: renewed?.[0]?.url ?? "" },
     upload_progress: undefined,
   };
+}
+
+/** As the server will answer. */
+export function withToggledReaction(message: Message, emoji: string, user: MessageAuthor): Message {
+  const { reactions = [] } = message;
+  const held = reactions.find((reaction) => reaction.emoji === emoji);
+  const { count = 0, reacted_by_me = false, users = [] } = held ?? {};
+  const me = { user_id: user.id, display_name: personName(user), avatar_url: user.avatar_url };
+  const changed: Reaction = {
+    emoji,
+    count: count + (reacted_by_me ? -1 : 1),
+    reacted_by_me: !reacted_by_me,
+    users: reacted_by_me ? users.filter(({ user_id }) => user_id !== user.id) : [...users, me],
+  };
+  const all = held ? reactions.map((reaction) => (reaction === held ? changed : reaction)) : [...reactions, changed];
+  return { ...message, reactions: all.filter((reaction) => reaction.count > 0) };
 }
 
 function pollAsText({ question, options }: OutgoingPoll): string {

@@ -64,6 +64,15 @@ test("of quick edits of one message the last one wins", async () => {
   expect(await last).toEqual([true, "Три"]);
 });
 
+test("the new words stand in the message at once, and the old ones again after a refusal", async () => {
+  const { server, bodies, type, save } = await editing();
+  server.faults.refuse("PATCH /v1/conversations/:id/messages/:message");
+  type("Опечатка");
+  const saved = save();
+  expect(bodies().at(-1)).toBe("Опечатка");
+  expect(await saved).toEqual([false, "Опечатко"]);
+});
+
 test("an edit of a message outside the loaded history leaves the field at the press too", async () => {
   const { app, server, id, own, typed, type } = await editing();
   // As after a jump far up.

@@ -40,10 +40,10 @@ export async function saveEdit(app: AppRuntime, edit: ComposerDraft): Promise<bo
     const message = shown ?? (await readMessage(accessToken, conversationId, messageId));
     if (!message || !isEditable(message)) throw new UnsendableError(GONE);
     const input = { body, mentions, keepAttachmentIds: keptIn(message), files };
-    const applyAnswer = app.do.messages.expectChangedMessage();
     const save = files.length > 0 ? (await import("./uploadMessage.ts")).uploadEdit : apiEditMessage;
-    const edited = await save(accessToken, conversationId, messageId, input, account?.signal);
-    if (app.account === account) applyAnswer(edited);
+    const request = () => save(accessToken, conversationId, messageId, input, account?.signal);
+    const expected = shown && { ...shown, body, mentions: [...mentions], edited_at: new Date().toISOString() };
+    await app.do.messages.changeMessage(request, expected);
   });
 }
 
