@@ -117,6 +117,22 @@ test("a forward on its way leaves the field to what one writes next, also when i
   ]);
 });
 
+test("what one writes behind a forward shows and arrives after its last message", async () => {
+  const { app, server, arrived, bodies } = await staged(2);
+  const send = () => app.do.sending.sendComposerMessage();
+  const first = server.faults.hold(FORWARD, { times: 1 });
+  app.do.drafts.setComposerText("Посмотри");
+  const forwarded = send();
+  const answer = await first.next();
+  app.do.drafts.setComposerText("Что скажешь?");
+  const written = send();
+  const inOrder = ["Посмотри", "Сообщение 1", "Сообщение 2", "Что скажешь?"];
+  expect(bodies().slice(-4)).toEqual(inOrder);
+  answer.release();
+  expect(await Promise.all([forwarded, written])).toEqual([true, true]);
+  expect(arrived().map(({ body }) => body)).toEqual(inOrder);
+});
+
 test("an answer to somebody is no note of the forward that waits in the field", async () => {
   const { app, server, open, card, arrived } = await staged(1);
   const body = () => composerText(app).body;

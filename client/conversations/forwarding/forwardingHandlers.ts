@@ -12,8 +12,9 @@ import { draftStore } from "../drafts/draftStore.ts";
 import { openConversation } from "../history/openConversation.ts";
 import { findConversation } from "../list/conversationList.ts";
 import { sortUniqueMessages } from "../messages/messageOrder.ts";
+import { sendInRow } from "../sending/delivery.ts";
 import { STILL_FORWARDING } from "../sending/enteredDraft.ts";
-import type { Outgoing, OutgoingContent } from "../sending/outgoing.ts";
+import type { OutgoingContent } from "../sending/outgoing.ts";
 import { typingSignal } from "../sending/typingSignal.ts";
 import { buildOptimisticForward } from "./forwardCopy.ts";
 import { forwardOneMessage } from "./forwardOneMessage.ts";
@@ -38,7 +39,6 @@ export interface ForwardingHandlers {
 }
 
 const NOTE_FAILED = "Не удалось отправить комментарий.";
-const SESSION_ENDED = "The session has ended";
 const FORWARD_FAILED = "Не удалось переслать сообщения. Попробуйте ещё раз.";
 
 export function createForwardingHandlers(app: AppRuntime): ForwardingHandlers {
@@ -64,9 +64,14 @@ export function createForwardingHandlers(app: AppRuntime): ForwardingHandlers {
 
   /** Resolves to the text of the failure that stopped it, or to the empty text. */
   async function sendAll(login: Login, targetId: string, { body, mentions }: DraftContent, forward: StagedForward) {
-    let failureText = NOTE_FAILED;
+    const user = currentSession(app)?.user;
+    if (!user) return FORWARD_FAILED;
+    const hasNote = body.trim() !== "";
+    const noteId = forward.triedNote?.body === body ? forward.triedNote.requestId : newClientRequestId();
     // Asked now: the chat may be out of the list for a moment later on.
     const isForMany = ["group", "channel"].includes(findConversation(app, targetId)?.type ?? "");
+    let { queue } = forward;
+    let failureText = hasNote ? NOTE_FAILED : FORWARD_FAILED;
 
     /** Each step is on the device before the next request, so that a restart repeats nothing under a new id. */
     async function advance(change: Partial<StagedForward>, note?: ComposerSnapshot) {
@@ -76,28 +81,24 @@ export function createForwardingHandlers(app: AppRuntime): ForwardingHandlers {
       const left = { ...staged.forward, ...change };
       await store(targetId, left.queue.length > 0 ? { ...staged, ...note, forward: left } : null);
     }
-    async function send(outgoing: Outgoing) {
-      if (!login.isCurrent()) throw new Error(SESSION_ENDED);
-      const outcome = await app.do.sending.sendMessage(targetId, { ...outgoing, keptByCaller: true });
-      if (!outcome.ok) throw outcome.error;
-    }
 
     try {
-      const { queue, triedNote } = forward;
-      const hasNote = body.trim() !== "";
-      const requestId = triedNote?.body === body ? triedNote.requestId : newClientRequestId();
       const sentAtRevision = app.resource(draftStore).draftRevision(targetId);
-      await advance({ triedNote: { body, requestId }, error: "", sentAtRevision });
-      if (hasNote) await send({ kind: "text", body, mentions, clientRequestId: requestId });
-      await advance({ triedNote: undefined }, EMPTY_SNAPSHOT);
-      failureText = FORWARD_FAILED;
-      for (const [index, { message, requestId: clientRequestId }] of queue.entries()) {
-        const user = currentSession(app)?.user;
-        if (!user) throw new Error(SESSION_ENDED);
-        const copy = buildOptimisticForward(user, targetId, message, clientRequestId);
-        await send({ ...(await contentOf(login, message, copy, isForMany)), clientRequestId });
-        await advance({ queue: queue.slice(index + 1) });
-      }
+      void advance({ triedNote: { body, requestId: noteId }, error: "", sentAtRevision });
+      const note = { message: null, requestId: noteId };
+      await sendInRow(app, targetId, hasNote ? [note, ...queue] : queue, async ({ message, requestId }, after) => {
+        const content: OutgoingContent = message
+          ? await contentOf(login, message, buildOptimisticForward(user, targetId, message, requestId), isForMany)
+          : { kind: "text", body, mentions };
+        const outgoing = { ...content, clientRequestId: requestId, keptByCaller: true, after };
+        const outcome = await app.do.sending.sendMessage(targetId, outgoing);
+        // It stops those after it, too.
+        if (!outcome.ok) throw outcome.error;
+        failureText = FORWARD_FAILED;
+        queue = queue.filter((one) => one.requestId !== requestId);
+        await advance({ triedNote: undefined, queue }, EMPTY_SNAPSHOT);
+        return outcome;
+      });
       return "";
     } catch (error) {
       return describeFailure(error, failureText);

@@ -29,13 +29,13 @@ export function withIncomingMessage(entry: Entry, message: Message, userId: stri
   return next;
 }
 
-/** The entry after an own message. The answer to a send may come after a quick reply to it, and then changes nothing. */
+/** The entry after an own message. A send may be confirmed after what was written next, and then changes nothing. */
 export function withOwnMessage(entry: Entry, message: Message, userId: string): Entry {
   if (entry.last_message_id === `local-${message.client_request_id}`) {
     // The server's time replaces that of this device's clock.
     return { ...asLastMessage(entry, message, userId), last_activity_at: message.created_at };
   }
-  if (!isUnsentMessage(message) && hasLaterMessage(entry, message)) return entry;
+  if (!isUnsentMessage(message) && (showsUnsentMessage(entry) || hasLaterMessage(entry, message))) return entry;
   return asLastMessage(entry, message, userId);
 }
 

@@ -1,4 +1,5 @@
 import { apiSendMessage, type SendMessageInput } from "../../core/endpoints/messages.ts";
+import { abortableDelay } from "../../core/scheduling/abortableDelay.ts";
 import { createKeyedSerialQueue } from "../../core/scheduling/serialQueue.ts";
 import { isUnsentMessage, type Message } from "../../records/message.ts";
 import { type AppRuntime, defineResource } from "../../runtime/runtime.ts";
@@ -19,6 +20,30 @@ export interface Delivery extends Keeping {
 
 /** By chat: a message leaves when the one before it has arrived or failed. */
 export const sendingQueues = defineResource("sendingQueues", "account", createKeyedSerialQueue);
+
+/**
+ * For messages between which nothing may come: all show at once, and each leaves `after` the one before it. What is written
+ * meanwhile waits for the last of them, but not for ever. Tells of the first that has failed.
+ */
+export async function sendInRow<Item>(
+  app: AppRuntime,
+  conversationId: string,
+  items: readonly Item[],
+  send: (item: Item, after: Promise<SendOutcome>) => Promise<SendOutcome>,
+  patienceMs = 30_000,
+): Promise<SendOutcome> {
+  const turn = Promise.withResolvers<SendOutcome>();
+  let after = turn.promise;
+  const row = items.map((item) => (after = send(item, after)));
+  const settled = Promise.allSettled(row);
+  void app.resource(sendingQueues).run<unknown>(conversationId, () => {
+    turn.resolve({ ok: true });
+    return Promise.race([settled, abortableDelay(patienceMs)]);
+  });
+  // Whoever tries again after a failure must not meet what is left of this try.
+  await settled;
+  return (await Promise.all(row)).find(({ ok }) => !ok) ?? { ok: true };
+}
 
 /** The one road of every message: shown and kept at once, then confirmed or marked as failed. */
 export async function deliver(app: AppRuntime, message: Message, delivery: Delivery): Promise<SendOutcome> {

@@ -22,6 +22,8 @@ export type Outgoing = OutgoingContent & {
   clientRequestId?: string;
   /** The caller keeps it safe, shows a failure and offers to try again: no failed copy stays in the thread. */
   keptByCaller?: boolean;
+  /** It is one of a row: see `sendInRow`. */
+  after?: Promise<SendOutcome>;
 };
 
 export type SendOutcome = { ok: true } | { ok: false; error: unknown };

@@ -288,6 +288,20 @@ describe("texts of one chat", () => {
     expect(posted().map(({ body }) => body)).toEqual(["Раз", "Два", "Три"]);
   });
 
+  test("that still wait are not covered in the list by those that have arrived", async () => {
+    const { send, entry } = await writing();
+    const slow = slowRequest();
+    const sent = [send("Раз"), send("Два")];
+    await slow.reached;
+    const next = slowRequest();
+    slow.resolve();
+    await sent[0];
+    expect(entry()?.last_message_preview).toBe("Два");
+    next.resolve();
+    await Promise.all(sent);
+    expect(entry()?.last_message_preview).toBe("Два");
+  });
+
   test("have connections left beside any number of slow uploads", async () => {
     const { app, server, id, send, open, posted } = await writing();
     const answers = server.faults.hold(SEND, { times: 4 });

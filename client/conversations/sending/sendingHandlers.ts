@@ -1,15 +1,14 @@
 import { newClientRequestId } from "../../core/requests/clientRequestId.ts";
-import { abortableDelay } from "../../core/scheduling/abortableDelay.ts";
 import type { AppRuntime } from "../../runtime/runtime.ts";
 import { currentSession } from "../../session/sessionState.ts";
-import type { DraftContent } from "../drafts/composerDraft.ts";
+import { type DraftContent, isUntouchedEdit } from "../drafts/composerDraft.ts";
 import { composerMode, composerState, writableConversationId } from "../drafts/composerState.ts";
 import { draftStore } from "../drafts/draftStore.ts";
 import { findOpenMessage, openConversation } from "../history/openConversation.ts";
 import { findConversation } from "../list/conversationList.ts";
 import { requestIdOf } from "../messages/messageMerge.ts";
 import { buildOptimisticMessage, fileTooLargeMessage } from "../messages/optimisticMessages.ts";
-import { deliver, sendingQueues } from "./delivery.ts";
+import { deliver, sendInRow } from "./delivery.ts";
 import { enteredDraft } from "./enteredDraft.ts";
 import { isWaiting, outbox } from "./outbox.ts";
 import { isRefusal, type Outgoing, type SendOutcome } from "./outgoing.ts";
@@ -81,7 +80,7 @@ export function createSendingHandlers(app: AppRuntime): SendingHandlers {
     const { account } = app;
     const user = currentSession(app)?.user;
     if (!user || !conversationId) return { ok: false, error: new Error("Нет активного чата") };
-    const { kind, keptByCaller, clientRequestId = newClientRequestId() } = outgoing;
+    const { kind, keptByCaller, after, clientRequestId = newClientRequestId() } = outgoing;
     const files = kind === "voice" ? [outgoing.file] : kind === "text" ? outgoing.files : undefined;
     const voiceDurationMs = kind === "voice" ? outgoing.durationMs : undefined;
     const copy =
@@ -92,7 +91,7 @@ export function createSendingHandlers(app: AppRuntime): SendingHandlers {
     clearStatus();
     const inMemoryOnly = keptByCaller || kind === "forward";
     const post = kind === "forward" ? outgoing.post : undefined;
-    const delivery = deliver(app, copy, { files, post, inMemoryOnly });
+    const delivery = deliver(app, copy, { files, post, inMemoryOnly, after });
     const outcome = await reported(delivery, inMemoryOnly ? undefined : FAILURE_TEXTS[kind], conversationId);
     if (!outcome.ok && inMemoryOnly && app.account === account) {
       app.do.messages.removeMessageLocally(copy.id, conversationId);
@@ -171,27 +170,28 @@ export function createSendingHandlers(app: AppRuntime): SendingHandlers {
 
       clearStatus();
       const together = isWaiting(message) ? unsent.messagesOf(conversationId).filter(isWaiting) : [message];
-      const turn = Promise.withResolvers<SendOutcome>();
-      let after = turn.promise;
-      const sent = together.map((one) => {
-        const delivery = deliver(app, one, { after });
-        return (after = reported(delivery, "Не удалось повторно отправить сообщение", conversationId));
-      });
       const hasFiles = together.some(({ attachments }) => attachments?.length);
-      void app.resource(sendingQueues).run(conversationId, () => {
-        turn.resolve({ ok: true });
-        return Promise.race([after, ...(hasFiles ? [abortableDelay(FILES_PATIENCE_MS)] : [])]);
-      });
+      const sent = sendInRow(
+        app,
+        conversationId,
+        together,
+        (one, after) =>
+          reported(deliver(app, one, { after }), "Не удалось повторно отправить сообщение", conversationId),
+        hasFiles ? FILES_PATIENCE_MS : undefined,
+      );
       const draft = app.resource(draftStore).getConversation(conversationId);
-      if (draft?.failedRequestId === requestIdOf(message)) return takeDraft(conversationId, after, draft);
-      return (await Promise.all(sent)).every(({ ok }) => ok);
+      if (draft?.failedRequestId === requestIdOf(message)) return takeDraft(conversationId, sent, draft);
+      return (await sent).ok;
     },
 
     async editMessage() {
       const edit = enteredDraft(app);
       if (edit?.mode !== "edit") return false;
       clearStatus();
-      return saveEdit(app, edit);
+      if (!isUntouchedEdit(edit)) return saveEdit(app, edit);
+      // Or everybody would read "изменено" under a message that is as it was.
+      app.do.drafts.cancelMessageEdit();
+      return true;
     },
   };
 }
