@@ -17,6 +17,8 @@ export const typingSignal = defineResource("typingSignal", "account", (app) => {
     const type = findConversation(app, conversationId)?.type;
     // In a channel it would name whoever writes in the channel's name.
     if (!session || type === "saved" || type === "channel") return;
+    // "Онлайн скрыт", says the status.
+    if (session.availabilityStatus?.kind === "away") return;
     // A lost signal harms nobody: the mark expires by itself.
     apiSendTyping(session.accessToken, conversationId, active).catch(() => {});
   }
