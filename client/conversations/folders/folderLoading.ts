@@ -18,7 +18,7 @@ export function refreshFoldersAndChannels(app: AppRuntime): Promise<unknown> {
   return Promise.all([refreshPersonalFolders(app), CHANNELS_ENABLED && loadPublicChannels(app)]);
 }
 
-async function refreshPersonalFolders(app: AppRuntime): Promise<void> {
+export async function refreshPersonalFolders(app: AppRuntime): Promise<void> {
   const login = currentLogin(app);
   const before = app.slice(personalFolders).get();
   const reply = login && (await apiListFolders(login.accessToken).catch(() => null));

@@ -5,7 +5,7 @@ import { currentSessionKey } from "../../session/sessionState.ts";
 import { isAdmitted } from "../../session/terms/termsState.ts";
 import { layout } from "../../frame/layout/layoutState.ts";
 import { deferredWrites, whenIdle } from "../deferredWrite.ts";
-import { refreshFoldersAndChannels } from "../folders/folderLoading.ts";
+import { refreshPersonalFolders } from "../folders/folderLoading.ts";
 import { openConversation } from "../history/openConversation.ts";
 import { isUnanswered } from "../loadFailure.ts";
 import { currentLogin, currentUserId, isConnected } from "../../session/login.ts";
@@ -63,7 +63,7 @@ export const foregroundCatchUpEffect: Effect = {
     if (app.slice(layout).get().isBackground || Date.now() - loads.lastListLoadAt < pauseMs) return;
     void app.do.listLoading.refreshConversationList();
     // No event tells of a folder that was changed on another device.
-    void refreshFoldersAndChannels(app);
+    void refreshPersonalFolders(app);
   },
 };
 
