@@ -112,7 +112,7 @@ export function useMainHeading(
   const groupId = hasGroupPage ? activeConversation.id : "";
   const serviceSpaceId = activeConversation && externalServiceTarget(activeConversation, me)?.spaceId;
   const wayBack = useSlice(returnContext, (ways) => contextBackLabel(ways, threadConversationId));
-  const memberCount = useSlice(mentionState, (state) => state.mentionMemberCount || entry?.member_count);
+  const memberCount = useSlice(mentionState, (state) => entry?.member_count || state.mentionMemberCount);
   const isPhone = useSlice(layout, (state) => state.layoutMode === "phone");
   const fromCalls = useSlice(navigation, (state) => state.sidebarFilter === "calls");
 

@@ -75,8 +75,6 @@ export const memberChangesEffect: Effect = {
     if (!search.groupId || search.stamp === membersStamp(app)) return;
     search.stamp = membersStamp(app);
     search.byQuery.clear();
-    const mentionMemberCount = findConversation(app, search.groupId)?.member_count;
-    if (mentionMemberCount) app.slice(mentionState).set({ mentionMemberCount });
     search.timer.cancel();
     void loadMentionCandidatePage(app, false);
   },
