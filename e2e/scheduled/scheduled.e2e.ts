@@ -61,6 +61,7 @@ test("a text is scheduled, changed and cancelled, and one from another device ar
   await schedule("Завтра", 86_400_000);
   await queued("Завтра").waitFor();
   await queued("Планёрка").getByRole("button", { name: "Отменить" }).click();
+  await named("Удалить").click();
   await queued("Планёрка").waitFor({ state: "detached" });
   await schedule("Вот-вот", 300);
   await bubbles(page, "Вот-вот").waitFor();

@@ -1,7 +1,8 @@
-import { describe, expect, test } from "vitest";
+import { describe, expect, test, vi } from "vitest";
 import { CHATS, PEOPLE } from "../../../platform/messenger/sample/facts.ts";
 import { composerText } from "../../conversations/drafts/composerState.ts";
 import { startClient, startServer } from "../../conversations/testing/runningClient.ts";
+import { askToConfirm } from "../../look/overlays/questions.tsx";
 import { scheduledFeature } from "./feature.ts";
 import { schedulePlanner } from "./plannerState.ts";
 import {
@@ -11,6 +12,8 @@ import {
   saveScheduledMessage,
   startScheduleEdit,
 } from "./schedulePlanner.ts";
+
+vi.mock("../../look/overlays/questions.tsx", () => ({ askToConfirm: vi.fn() }));
 
 const CREATE = "POST /v1/conversations/:id/scheduled-messages";
 const LIST = "GET /v1/conversations/:id/scheduled-messages";
@@ -72,6 +75,22 @@ test.each(["at once", "only later"])(
   },
 );
 
+test("a cancelled text returns to an empty field; beside one that is in use it goes only after a question", async () => {
+  const { app, type, planner, typed } = await withPlanner();
+  const cancel = () => cancelScheduledMessage(app, planner().queue?.[0]?.id ?? "");
+  await saveScheduledMessage(app);
+  await cancel();
+  expect([typed(), planner().queue]).toEqual(["Планёрка", []]);
+
+  await saveScheduledMessage(app);
+  type("Уже другое");
+  vi.mocked(askToConfirm).mockResolvedValueOnce(false).mockResolvedValueOnce(true);
+  await cancel();
+  expect(planner().queue).toMatchObject([{ body: "Планёрка" }]);
+  await cancel();
+  expect([typed(), planner().queue]).toEqual(["Уже другое", []]);
+});
+
 describe("a scheduled message that is being changed", () => {
   async function withEdit() {
     const all = await withPlanner();
@@ -115,25 +134,25 @@ describe("a scheduled message that is being changed", () => {
     expect([typed(), planner().queue?.[0]?.body]).toEqual(["Дальше", "Новая планёрка, @Марина"]);
   });
 
-  test.each(["goes out or is cancelled elsewhere", "is cancelled here"])(
-    "leaves a text behind when it %s, and an untouched one goes",
-    async (end) => {
-      const { server, app, planner, typed, scheduled, change, saveScheduleEdit } = await withEdit();
-      const path = `DELETE /v1/conversations/${CHATS.launch.id}/scheduled-messages/`;
-      const remove = async (id: string) => {
-        if (end === "is cancelled here") return cancelScheduledMessage(app, id);
-        await server.request(PEOPLE.pavel.id, path + id);
-        await saveScheduleEdit();
-      };
-      change();
-      await remove(scheduled.id);
-      expect([typed(), planner().queue]).toEqual(["Черновик\n\nНовая планёрка, @Марина", []]);
-      expect(composerText(app).mentions).toMatchObject([{ start: 26, end: 33 }]);
+  test.each([
+    ["goes out or is cancelled elsewhere", "goes", ""],
+    ["is cancelled here", "stays, too", "Черновик\n\nНовая планёрка, @Марина"],
+  ])("leaves a text behind when it %s, and an untouched one %s", async (end, _what, left) => {
+    const { server, app, planner, typed, scheduled, change, saveScheduleEdit } = await withEdit();
+    const path = `DELETE /v1/conversations/${CHATS.launch.id}/scheduled-messages/`;
+    const remove = async (id: string) => {
+      if (end === "is cancelled here") return cancelScheduledMessage(app, id);
+      await server.request(PEOPLE.pavel.id, path + id);
+      await saveScheduleEdit();
+    };
+    change();
+    await remove(scheduled.id);
+    expect([typed(), planner().queue]).toEqual(["Черновик\n\nНовая планёрка, @Марина", []]);
+    expect(composerText(app).mentions).toMatchObject([{ start: 26, end: 33 }]);
 
-      await saveScheduledMessage(app);
-      startScheduleEdit(app, planner().queue?.[0] ?? expect.unreachable());
-      await remove(planner().queue?.[0]?.id ?? "");
-      expect([typed(), planner().queue]).toEqual(["", []]);
-    },
-  );
+    await saveScheduledMessage(app);
+    startScheduleEdit(app, planner().queue?.[0] ?? expect.unreachable());
+    await remove(planner().queue?.[0]?.id ?? "");
+    expect([typed(), planner().queue]).toEqual([left, []]);
+  });
 });

@@ -13,10 +13,11 @@ import {
 import type { ComposerSnapshot } from "../../core/messageText/composerSnapshot.ts";
 import { describeFailure } from "../../core/requests/networkErrors.ts";
 import { UnsendableError } from "../../core/requests/ApiRequestError.ts";
+import { askToConfirm } from "../../look/overlays/questions.tsx";
 import type { ScheduledMessage } from "../../records/scheduledMessage.ts";
 import type { AppRuntime } from "../../runtime/runtime.ts";
 import { localTimeZone } from "../../session/availability/zonedTimeRules.ts";
-import { currentLogin } from "../../session/login.ts";
+import { currentLogin, loginSignal } from "../../session/login.ts";
 import { schedulePlanner } from "./plannerState.ts";
 import { editedScheduleId, scheduledEditId } from "./scheduledEdit.ts";
 import { toDateTimeLocalValue } from "./scheduleTexts.ts";
@@ -140,11 +141,21 @@ async function saveScheduleEdit(app: AppRuntime): Promise<void> {
   if (openChatId(app) === conversationId) await loadScheduledMessages(app);
 }
 
+/** "Отменить" reads like the dialog's own way out. So the words return to the field, and go only after a question. */
 export async function cancelScheduledMessage(app: AppRuntime, id: string): Promise<void> {
+  const { drafts } = app.do;
   const conversationId = openChatId(app);
+  const { queue } = app.slice(schedulePlanner).get();
+  const cancelled = queue?.find((message) => message.id === id);
+  if (drafts.composerDraftSnapshot() && editedId(app) !== id) {
+    const question = { title: "Удалить запланированное сообщение?", confirmLabel: "Удалить", danger: true };
+    if (!(await askToConfirm({ ...question, signal: loginSignal(app) }))) return;
+  }
   await changeQueue(app, "Не удалось отменить сообщение", async (token, isHere) => {
     await apiDeleteScheduledMessage(token, conversationId, id);
-    if (isHere() && editedId(app) === id) app.do.drafts.endLostEdit(editDraftId(app, id));
+    if (!isHere()) return;
+    drafts.endLostEdit(editDraftId(app, id));
+    if (cancelled && !drafts.composerDraftSnapshot()) drafts.setComposerText(cancelled.body, cancelled.mentions);
   });
 }
 
