@@ -31,11 +31,10 @@ const NOBODY = mentionState.initial();
 /** The open chat's field: one editor for all chats, loaded anew from each one's draft. */
 export function ComposerInput({ facts, placeholder, isCaption, hasBots, onSubmit }: ComposerInputProps) {
   const app = useApp();
-  const { drafts, mentions } = app.do;
+  const { drafts, forwarding, mentions } = app.do;
   const { conversationId, enabled, mode, isRecording } = facts;
   const draft = useSlice(composerState, (state) => state);
   const { composerSyncKey: syncKey } = draft;
-  const isEditing = mode === "edit";
   const awaitsOther = useSlice(openConversation, ({ awaitedOpening }) => awaitedOpening !== null);
   const hasCargo = draft.composerFiles.length > 0 || draft.composerSticker !== null;
   const isReplying = draft.composerReplyTarget !== null;
@@ -46,6 +45,12 @@ export function ComposerInput({ facts, placeholder, isCaption, hasBots, onSubmit
   useComposerFocus(conversationId, enabled && !isTouchedPhone() && !isCaption && !isRecording);
 
   useEffect(() => void loadEditorCode(app), [app, syncKey]);
+
+  function takeBack() {
+    if (mode === "compose") drafts.clearReplyTarget();
+    else if (mode === "forward" && !draft.composerHasText) void forwarding.cancelPendingForward(conversationId);
+    else drafts.setDraftsAside();
+  }
 
   const Field = RichComposer ?? PlainComposer;
   const snapshot = composerText(app);
@@ -63,8 +68,8 @@ export function ComposerInput({ facts, placeholder, isCaption, hasBots, onSubmit
         disabled={!enabled || awaitsOther}
         // Also while there is nothing to send: Enter in an empty field must not start a blank line.
         canSubmit={enabled}
-        // Escape takes a reply back as it does an edit.
-        canCancelEdit={isEditing || isReplying}
+        // Escape takes a reply and a forward back as it does an edit.
+        canCancelEdit={mode !== "compose" || isReplying}
         canRequestEditLast={mode === "compose" && !isReplying && !hasCargo}
         mentionEnabled={facts.conversation?.type === "group"}
         {...search}
@@ -77,7 +82,7 @@ export function ComposerInput({ facts, placeholder, isCaption, hasBots, onSubmit
           if (typed !== command) setCommand(typed);
         }}
         onSubmit={onSubmit}
-        onCancelEdit={isEditing ? drafts.setDraftsAside : drafts.clearReplyTarget}
+        onCancelEdit={takeBack}
         onRequestEditLast={drafts.editLastMessage}
         onPasteFiles={(files) => attachFiles(app, files, conversationId, mode)}
         onPasteFilesError={(composerProblem) => app.slice(composerView).set({ composerProblem })}
