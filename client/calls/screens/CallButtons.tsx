@@ -1,4 +1,4 @@
-import { type MouseEvent, useEffect } from "react";
+import { useEffect } from "react";
 import { canCallChat, isServiceQueueChat } from "../../conversations/display/serviceChats.ts";
 import { spaceList } from "../../conversations/list/conversationList.ts";
 import { useUserFacts } from "../../conversations/display/userFacts.ts";
@@ -27,13 +27,13 @@ export function CallButtons({ chat }: { chat: ConversationSummary }) {
   if (!canCall) return null;
   return (
     <>
-      <IconButton icon={PhoneGlyph} label="Начать аудиозвонок" busy={isCalling} onClick={onFirstClick(call)} />
+      <IconButton icon={PhoneGlyph} label="Начать аудиозвонок" busy={isCalling} onClick={call} />
       {type === "telephony_dm" && (
         <IconButton
           icon={VideoCameraGlyph}
           label="Начать видеозвонок"
           busy={isCallingWithVideo}
-          onClick={onFirstClick(callWithVideo)}
+          onClick={callWithVideo}
         />
       )}
     </>
@@ -62,16 +62,9 @@ function ConferenceButton({ chat }: { chat: ConversationSummary }) {
       className={running && "conferenceJoin"}
       label={running ? "Присоединиться к конференции" : "Начать конференцию"}
       busy={isJoining}
-      onClick={onFirstClick(() => void app.do.conferences.startGroupConferenceCall(chat.id))}
+      onClick={() => void app.do.conferences.startGroupConferenceCall(chat.id)}
     >
       {running && <AttendanceBadge conference={running} />}
     </IconButton>
   );
-}
-
-/** Hanging up uncovers these buttons, and the second half of a double click on it must not call again. */
-function onFirstClick(act: () => void) {
-  return (event: MouseEvent) => {
-    if (event.detail < 2) act();
-  };
 }

@@ -5,7 +5,10 @@ import { page } from "vitest/browser";
 import { createNavigationHandlers } from "../../frame/navigation/navigationHandlers.ts";
 import { AppContext } from "../../runtime/context.ts";
 import { createAppRuntime } from "../../runtime/runtime.ts";
+import { heedSinglePresses } from "../../look/controls/heedSinglePresses.ts";
 import { EditPane } from "./EditPane.tsx";
+
+heedSinglePresses();
 
 test("two quick presses on the way back lead two pages back", async () => {
   function Pages() {

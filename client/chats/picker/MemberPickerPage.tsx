@@ -191,8 +191,7 @@ function CandidateRows({ label, candidates, optionProps }: CandidatesProps & { l
             }
             // The search keeps the focus for the next name.
             onMouseDown={(event) => event.preventDefault()}
-            // A double click picks, too.
-            onClick={({ detail }) => detail < 2 && toggleGroupMemberCandidate(app, candidate)}
+            onClick={() => toggleGroupMemberCandidate(app, candidate)}
           />
         );
       }}

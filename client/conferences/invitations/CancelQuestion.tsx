@@ -42,8 +42,7 @@ export function CancelQuestion({ planning, busy, onKeep, onCancel }: CancelQuest
         <Button size="small" autoFocus disabled={busy} onClick={onKeep}>
           Сохранить встречу
         </Button>
-        {/* It takes the place of the button that asks, whose double click must not answer. */}
-        <Button size="small" variant="danger" busy={busy} onClick={({ detail }) => detail > 1 || onCancel(scope)}>
+        <Button size="small" variant="danger" busy={busy} onClick={() => onCancel(scope)}>
           Да, отменить
         </Button>
       </div>

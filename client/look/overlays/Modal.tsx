@@ -1,11 +1,4 @@
-import {
-  useImperativeHandle,
-  useLayoutEffect,
-  useRef,
-  type ComponentProps,
-  type KeyboardEvent,
-  type MouseEvent,
-} from "react";
+import { useImperativeHandle, useLayoutEffect, useRef, type ComponentProps, type KeyboardEvent } from "react";
 import { createPortal } from "react-dom";
 import { classNames } from "../classNames.ts";
 import { rememberCaret } from "./rememberCaret.ts";
@@ -20,7 +13,6 @@ interface ModalProps extends Omit<ComponentProps<"dialog">, "onKeyDown" | "onCan
 export function Modal({ ref: outerRef, onDismiss, onClick, className, ...dialog }: ModalProps) {
   const ref = useRef<HTMLDialogElement>(null);
   useImperativeHandle<HTMLDialogElement | null, HTMLDialogElement | null>(outerRef, () => ref.current, []);
-  const isPressed = useRef(false);
 
   useLayoutEffect(() => {
     const element = ref.current;
@@ -46,20 +38,11 @@ export function Modal({ ref: outerRef, onDismiss, onClick, className, ...dialog 
     onDismiss();
   }
 
-  /** The double click that has opened it neither answers nor dismisses it, nor takes the focus from its field. */
-  function dropSecondHalf(event: MouseEvent) {
-    if (isPressed.current || event.detail < 2) return void (isPressed.current = true);
-    event.preventDefault();
-    event.stopPropagation();
-  }
-
   return createPortal(
     <dialog
       ref={ref}
       className={classNames("dialog", className)}
       onKeyDown={handleKey}
-      onMouseDownCapture={dropSecondHalf}
-      onClickCapture={dropSecondHalf}
       onCancel={(event) => {
         // A file chooser that is given up sends the same event.
         if (event.target !== event.currentTarget) return;

@@ -3,6 +3,7 @@ import type { ReactNode } from "react";
 import { createRoot } from "react-dom/client";
 import { desktopBridge } from "../../core/desktop/bridge.ts";
 import { collectDeepLinks } from "../../core/desktop/desktopState.ts";
+import { heedSinglePresses } from "../../look/controls/heedSinglePresses.ts";
 import { afterPaint } from "../../runtime/afterPaint.ts";
 import { createAppRuntime } from "../../runtime/runtime.ts";
 import { SessionRecoveryGate } from "../../session/corporate/recovery/SessionRecoveryGate.tsx";
@@ -45,6 +46,7 @@ async function bootstrapRenderer(): Promise<void> {
   applyDocumentClasses("publicService", isPublicServicePage(), root);
   applyDocumentClasses("desktopVideoPlayer", isDesktopVideoPlayerPage(), root);
   startEmbedMessaging();
+  heedSinglePresses();
   createRoot(root).render(choosePage());
   await afterPaint();
   try {

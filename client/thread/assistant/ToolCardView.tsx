@@ -59,9 +59,7 @@ function AuthActions({ card, messageId }: ToolCardProps) {
         <Button
           size="small"
           busy={isSkipping}
-          // The second half of a double click comes after a quick server has answered the first.
-          onClick={({ detail }) => {
-            if (detail > 1) return;
+          onClick={() => {
             const skipped = skipToolAuthorization(app, messageId, provider);
             startSkipping(() => skipped);
           }}

@@ -1,4 +1,4 @@
-import { useState, type MouseEvent } from "react";
+import { useState } from "react";
 import { useFormRequest } from "../../../frame/forms/useFormRequest.ts";
 import { Button } from "../../../look/controls/Button.tsx";
 import { ActionDialog } from "../../../look/overlays/ActionDialog.tsx";
@@ -24,9 +24,7 @@ export function GroupExitDialog({ chat, action, onClose }: GroupExitDialogProps)
   const questions = questionsBefore(action, chat);
   const { title, texts, confirmLabel } = questions[step] ?? questions[0];
 
-  function confirm(event: MouseEvent) {
-    // The second half of a double click is no answer to the second question.
-    if (event.detail > 1) return;
+  function confirm() {
     if (step + 1 < questions.length) setStep(step + 1);
     else void run(() => groupActions.exitGroup(action, chat));
   }

@@ -94,7 +94,6 @@ export const CallParticipantTile = memo(function CallParticipantTile(tile: CallP
       {onClick && (
         <button
           type="button"
-          data-quick
           className="callTilePress"
           aria-label={`Закрепить: ${label}`}
           aria-pressed={tile.pinned === true}
