@@ -18,18 +18,20 @@ import { repeatFocusEvent } from "./repeatFocusEvent.ts";
 export interface PopoverProps extends Placement, HTMLAttributes<HTMLDivElement> {
   anchor: Anchor;
   label: string;
-  /** Escape or a press outside. A press on the anchor is left to the anchor. */
+  /** Escape, a press outside, or `hidePopover`. A press on the anchor is left to the anchor. */
   onClose: () => void;
   /** Selector of what takes the focus, else the box does; `false` leaves the focus where it is. */
   initialFocus?: string | false;
 }
 
 const ANCHOR_GAP = 6;
+const FIELDS = "input, textarea, [contenteditable]";
 
 /** Open while it is mounted. When it goes, the focus returns to where it was. */
 export function Popover({
   anchor,
-  side,
+  // At the pointer: its top where it was pressed, and never its last, dangerous rows right above the pointer.
+  side = anchor instanceof Element ? "below" : "right",
   align,
   gap = anchor instanceof Element ? ANCHOR_GAP : 0,
   label,
@@ -50,8 +52,12 @@ export function Popover({
     const element = ref.current;
     const opener = document.activeElement;
     const restoreCaret = rememberCaret();
-    if (element && initialFocus)
-      (element.querySelector<HTMLElement>(initialFocus) ?? element).focus({ preventScroll: true });
+    if (element && initialFocus) {
+      const target = element.querySelector<HTMLElement>(initialFocus) ?? element;
+      // Whoever was writing has pressed the mouse for it, and the browser would frame the first row as for the keyboard.
+      const isOpenedByPress = opener?.matches(FIELDS) && !target.matches(FIELDS);
+      target.focus({ preventScroll: true, focusVisible: isOpenedByPress ? false : undefined });
+    }
     const isInside = (focused: Element | null) => focused === focusInside.current || element?.contains(focused);
     return () => {
       const focused = document.activeElement;
@@ -108,6 +114,9 @@ export function Popover({
       onPointerDownCapture={(event) => (pressInside.current = event.nativeEvent)}
       onFocusCapture={(event) => (focusInside.current = event.target)}
       onKeyDown={handleKey}
+      onToggle={({ newState, target, currentTarget }) => {
+        if (newState === "closed" && target === currentTarget) onClose();
+      }}
       onClick={keepInside}
       onDoubleClick={keepInside}
       onContextMenu={keepInside}

@@ -4,6 +4,7 @@ import { render } from "vitest-browser-react";
 import { cdp, page, userEvent } from "vitest/browser";
 import "../base.css";
 import { TextField } from "../controls/Field.tsx";
+import { heedSinglePresses } from "../controls/heedSinglePresses.ts";
 import { Segments } from "../controls/Segments.tsx";
 import { Dialog } from "./Dialog.tsx";
 import type { Anchor } from "./floating.ts";
@@ -11,6 +12,8 @@ import { Menu, MenuItem, SubmenuTrigger } from "./Menu.tsx";
 import { Popover } from "./Popover.tsx";
 import { askToConfirm } from "./questions.tsx";
 import { Tooltip } from "./Tooltip.tsx";
+
+heedSinglePresses();
 
 const button = (name: string) => page.getByRole("button", { name });
 const item = (name: string) => page.getByRole("menuitem", { name });
@@ -108,13 +111,14 @@ test("Tab leads through a popover, and on to what follows its button", async () 
   }
 });
 
-test("a menu in the window's corner opens towards the room that there is", async () => {
-  const at = { x: innerWidth - 20, y: innerHeight - 20 };
+test("a menu in the window's corner stands beside the pointer, and never with its last row right above it", async () => {
+  const at = { x: innerWidth - 20, y: innerHeight - 40 };
   await render(<Actions at={at} />);
   await button("Действия").click();
   const box = page.getByRole("menu").element().getBoundingClientRect();
-  expect(box.bottom).toBeCloseTo(at.y, -0.5);
-  expect(box.right).toBeLessThan(innerWidth);
+  expect(box.right).toBeCloseTo(at.x, -0.5);
+  expect(box.bottom).toBeGreaterThan(at.y);
+  expect(box.bottom).toBeLessThan(innerHeight);
 });
 
 test("a menu stays open beside its button while the page scrolls", async () => {

@@ -9,7 +9,7 @@ export interface Size {
 }
 
 export interface Placement {
-  /** Where it stands if there is room; else it takes the opposite side. */
+  /** Where it stands if there is room; else it takes the opposite side. In a narrow window "right" means "below". */
   side?: "below" | "above" | "right" | "left";
   align?: "start" | "center" | "end";
   gap?: number;
@@ -26,9 +26,10 @@ export function placePopupBeside(
 ): Point {
   const across = { start: anchor.x, length: anchor.width, box: box.width, room: window.width };
   const down = { start: anchor.y, length: anchor.height, box: box.height, room: window.height };
-  return side === "below" || side === "above"
-    ? { x: aligned(across, align), y: beside(down, side === "below", gap) }
-    : { x: beside(across, side === "right", gap), y: aligned(down, align) };
+  const roomBeside = Math.max(anchor.x, window.width - anchor.x - anchor.width) - WINDOW_MARGIN;
+  return (side === "right" || side === "left") && gap + box.width <= roomBeside
+    ? { x: beside(across, side === "right", gap), y: aligned(down, align) }
+    : { x: aligned(across, align), y: beside(down, side !== "above", gap) };
 }
 
 interface Axis {
