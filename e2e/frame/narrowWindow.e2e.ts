@@ -1,6 +1,7 @@
 import { expect } from "vitest";
 import { CHATS, PEOPLE } from "../../platform/messenger/sample/facts.ts";
 import { named, photo, pick, textFile } from "../attaching/attachingPage.ts";
+import { showGroupPage } from "../groups/groupPages.ts";
 import { chatRow, openChat } from "../harness/chatPage.ts";
 import { test } from "../harness/fixtures.ts";
 import { chooseFor } from "../sending/actions.ts";
@@ -69,4 +70,14 @@ test("a photo stays open when the phone is turned upright", async ({ openPerson 
   await page.setViewportSize(PHONE.viewport);
   await page.locator(".alphaShell-phone").waitFor();
   expect(await named(page, "Применить").count()).toBe(1);
+});
+
+test("what one edits on a page stays when the window takes half of the screen", async ({ openPerson }) => {
+  const { page } = await openPerson(PEOPLE.pavel, { viewport: { width: 1366, height: 768 } });
+  await showGroupPage(page, CHATS.launch.title);
+  await named(page, "Редактировать").click();
+  await page.getByLabel("Название группы").fill("Выдача карт");
+  await page.setViewportSize({ width: 683, height: 700 });
+  await page.locator(".alphaShell-phone").waitFor();
+  expect(await page.getByLabel("Название группы").inputValue()).toBe("Выдача карт");
 });

@@ -1,5 +1,7 @@
 import { CHANNELS_ENABLED } from "../../core/config/buildSettings.ts";
 import type { CommentTarget } from "../../core/links/appLinks.ts";
+import { readConversationIdFromUrl } from "../../core/links/linkReaders.ts";
+import { CONVERSATION_PARAMETERS, MESSAGE_PARAMETERS } from "../../core/links/messageLinksRules.ts";
 import { announce } from "../../runtime/announce.ts";
 import type { AppRuntime } from "../../runtime/runtime.ts";
 import type { DetailsPage } from "../contributions.ts";
@@ -29,8 +31,6 @@ export interface NavigationHandlers {
   closeSidePanels(): void;
   /** Does nothing outside the phone layout. */
   showPhonePane(pane: PhonePane): void;
-  /** A phone never shows a pane that has nothing in it. */
-  settlePhonePane(hasOpenChat: boolean): void;
   showSidePage(page: SidePage | null): void;
   /** Null closes the one that is open. */
   showDialog(dialog: OpenDialog | null): void;
@@ -87,6 +87,8 @@ export function createNavigationHandlers(app: AppRuntime): NavigationHandlers {
 
   return {
     beginNavigationIntent() {
+      // The one that follows the link leaves it there, for a reload.
+      if (!target.get().linkConversationId) forgetLinkInAddress();
       target.set({ linkConversationId: "", linkMessageId: "" });
       return ++currentIntent;
     },
@@ -99,24 +101,15 @@ export function createNavigationHandlers(app: AppRuntime): NavigationHandlers {
     closeSidePanels: () => closeSidePanels(),
     openDetailsPanel(detailsPanel) {
       closeSidePanels();
-      const { phonePane } = place.get();
-      if (isPhone() && phonePane !== "details") place.set({ phoneReturnPane: phonePane, phonePane: "details" });
       place.set({ detailsPanel });
     },
     closeDetailsPanel() {
-      const { detailsPanel, phoneReturnPane } = place.get();
+      const { detailsPanel } = place.get();
       if (!detailsPanel) return;
       findDetailsPage(app, (detailsPanel as { type: DetailsPanelType }).type)?.onClose?.(app, detailsPanel);
       place.set({ detailsPanel: null });
-      showPhonePane(phoneReturnPane);
     },
     showPhonePane,
-    settlePhonePane(hasOpenChat) {
-      const { phonePane, phoneReturnPane, detailsPanel } = place.get();
-      if (detailsPanel) return showPhonePane("details");
-      const pane = phonePane === "details" ? phoneReturnPane : phonePane;
-      showPhonePane(pane === "thread" && !hasOpenChat ? "list" : pane);
-    },
     showSidePage: (sidePage) => place.set({ sidePage }),
     showDialog: (dialog) => place.set({ dialog }),
     setSidebarQuery: (sidebarQuery) => place.set({ sidebarQuery }),
@@ -131,4 +124,13 @@ export function createNavigationHandlers(app: AppRuntime): NavigationHandlers {
       showPhonePane("list");
     },
   };
+}
+
+/** Once the user is elsewhere, it would lead back to that message with every reload. */
+function forgetLinkInAddress(): void {
+  if (!readConversationIdFromUrl()) return;
+  const url = new URL(location.href);
+  for (const name of [...CONVERSATION_PARAMETERS, ...MESSAGE_PARAMETERS, "discussionId", "commentId"])
+    url.searchParams.delete(name);
+  history.replaceState(history.state, "", url);
 }

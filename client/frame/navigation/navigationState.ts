@@ -1,6 +1,7 @@
 import { defineSlice } from "../../runtime/slice.ts";
 
-export type PhonePane = "list" | "thread" | "details";
+/** Of a details page, which covers both for as long as it is open, `detailsPanel` knows. */
+export type PhonePane = "list" | "thread";
 export type SidebarFilter = "all" | "dm" | "group" | "channel" | "threads" | "calls";
 export type SidePage = "discovery" | "invites";
 
@@ -32,7 +33,6 @@ export type OpenDialog<T extends DialogType = DialogType> = { [K in T]: { readon
 /** Where the user is, apart from the open conversation. */
 export const navigation = defineSlice("navigation", "account", () => ({
   phonePane: "list" as PhonePane,
-  phoneReturnPane: "thread" as Exclude<PhonePane, "details">,
   sidebarFilter: "all" as SidebarFilter,
   sidebarScope: null as SidebarScope | null,
   /** Closes by itself when the user goes elsewhere, which a `dialog` does not. */

@@ -5,6 +5,7 @@ import { useApp, useSlice, useSliceShallow } from "../../runtime/context.ts";
 import { workspaceBackgroundState } from "../../session/personalMedia/personalMediaState.ts";
 import { CallLayer } from "../../calls/screens/CallLayer.tsx";
 import { useIsCallShownFull, useIsWorkspaceExpanded } from "../../calls/state/shownSession.ts";
+import { openConversation } from "../../conversations/history/openConversation.ts";
 import { MainPanel } from "../mainPanel/MainPanel.tsx";
 import { navigation } from "../../frame/navigation/navigationState.ts";
 import { PhoneSectionBar } from "../rail/PhoneSectionBar.tsx";
@@ -27,8 +28,13 @@ export function Shell() {
   const mode = useSlice(layout, (state) => state.layoutMode);
   const isInCall = useIsCallShownFull();
   const isExpanded = useIsWorkspaceExpanded();
-  // On a phone a call covers everything, and the pane it has covered is there again afterwards.
-  const pane = useSlice(navigation, (state) => (isInCall ? "thread" : state.phonePane));
+  const hasOpenChat = useSlice(openConversation, (open) => open.activeConversationId !== "");
+  // On a phone a call covers everything, then a page does, and what they have covered is there again afterwards.
+  const pane = useSlice(navigation, ({ detailsPanel, phonePane }) => {
+    if (isInCall) return "thread";
+    if (detailsPanel) return "details";
+    return hasOpenChat ? phonePane : "list";
+  });
   const isPhone = mode === "phone";
   const showsList = !isPhone || pane === "list";
   return (

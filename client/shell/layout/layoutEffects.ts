@@ -1,17 +1,10 @@
-import { openConversation } from "../../conversations/history/openConversation.ts";
 import type { AppRuntime, Effect } from "../../runtime/runtime.ts";
 import { isSignedIn } from "../../session/sessionState.ts";
-import { navigation } from "../../frame/navigation/navigationState.ts";
 import { layout } from "../../frame/layout/layoutState.ts";
 
 const SCROLL_LOCK_CLASS = "phone-shell-scroll-locked";
 
 export const layoutEffects: readonly Effect[] = [
-  {
-    id: "settlePhonePane",
-    inputs: (app) => [isPhone(app), app.slice(navigation).get(), hasOpenChat(app)],
-    run: (app) => app.do.navigation.settlePhonePane(hasOpenChat(app)),
-  },
   {
     id: "pinToPhoneViewport",
     inputs: (app) => [isPhone(app) && isSignedIn(app)],
@@ -21,10 +14,6 @@ export const layoutEffects: readonly Effect[] = [
 
 function isPhone(app: AppRuntime): boolean {
   return app.slice(layout).get().layoutMode === "phone";
-}
-
-function hasOpenChat(app: AppRuntime): boolean {
-  return app.slice(openConversation).get().activeConversationId !== "";
 }
 
 /** Keeps the page inside what the on-screen keyboard leaves of the window. */

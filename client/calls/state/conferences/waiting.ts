@@ -1,7 +1,6 @@
 import { apiGetConference } from "../../../core/endpoints/conferences.ts";
 import { ApiRequestError, hasErrorCode, isRetryableError } from "../../../core/requests/ApiRequestError.ts";
 import { startPeriodicTask } from "../../../core/scheduling/periodicTask.ts";
-import { layout } from "../../../frame/layout/layoutState.ts";
 import { navigation } from "../../../frame/navigation/navigationState.ts";
 import type { Conference } from "../../../records/conference.ts";
 import type { AppRuntime, Effect } from "../../../runtime/runtime.ts";
@@ -72,10 +71,9 @@ export const conferenceWaits: readonly Effect[] = [waitWithPage, waitForStart, w
 
 /** The conference whose page the user has before them, not its settings. */
 export function pageInFront(app: AppRuntime): Conference | undefined {
-  const { detailsPanel, phonePane } = app.slice(navigation).get();
+  const { detailsPanel } = app.slice(navigation).get();
   const isSettings = detailsPanel?.type === "conference" && detailsPanel.settingsOpen;
-  const isHidden = app.slice(layout).get().layoutMode === "phone" && phonePane !== "details";
-  const conference = isSettings || isHidden ? undefined : selectedConference(app);
+  const conference = isSettings ? undefined : selectedConference(app);
   return conference?.id === app.slice(conferences).get().activeConferenceId ? undefined : conference;
 }
 
