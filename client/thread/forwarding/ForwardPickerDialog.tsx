@@ -100,10 +100,9 @@ function TargetRow({ entry, onChoose }: { entry: ForwardPickerEntry; onChoose(en
         aria-label={label}
         start={<Avatar title={name} kind={avatarKindOf(chat, me)} src={conversationAvatarSrc(chat, me)} />}
         title={
-          <span className="forwardName">
-            <span>{name}</span>
-            {space && <Avatar title={space.title} kind="space" src={space.avatarSrc} />}
-          </span>
+          <>
+            {name} {space && <Avatar title={space.title} kind="space" src={space.avatarSrc} />}
+          </>
         }
         subtitle={forwardTargetKindLabel(chat, me) + (space ? ` · ${space.title}` : "")}
         onClick={() => onChoose(entry)}
