@@ -83,6 +83,8 @@ test("theme and text size show at once, outlive a reload and stay on this device
   await radio(page, "20").click();
   await style(page.locator(".textPreview .bubble").first(), "font-size").toBe("20px");
   await expect.poll(() => radio(page, "Тёмная").isEnabled()).toBe(true);
+  await button(page, "Открыть профиль").click();
+  await menuRow(page, "Оформление").getByText("Тёмная").waitFor();
 
   await page.reload();
   await openChat(page, CHATS.pavelMarina.title);

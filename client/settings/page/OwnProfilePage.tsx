@@ -1,4 +1,5 @@
 import { type KeyboardEvent, useEffect, useLayoutEffect, useRef, useState } from "react";
+import { navigation } from "../../frame/navigation/navigationState.ts";
 import { Button } from "../../look/controls/Button.tsx";
 import { IconButton } from "../../look/controls/IconButton.tsx";
 import { ArrowLeftGlyph } from "../../look/icons/glyphs.ts";
@@ -76,7 +77,10 @@ export function OwnProfilePage() {
 
 /** A page opens at its top with the focus on its title; the overview returns as it was left. */
 function usePageChange() {
-  const [page, setPage] = useState<SettingsPage>("overview");
+  const opening = useSlice(navigation, (place) => place.detailsPanel);
+  const [reached, setReached] = useState({ page: "overview" as SettingsPage, opening });
+  // "Профиль" in the rail leads back from each of the pages behind.
+  const page = reached.opening === opening ? reached.page : "overview";
   const pane = useRef<HTMLDivElement>(null);
   const left = useRef({ scrollTop: 0, opened: "edit" });
 
@@ -90,7 +94,7 @@ function usePageChange() {
 
   function show(next: SettingsPage) {
     if (page === "overview") left.current = { scrollTop: pane.current?.scrollTop ?? 0, opened: next };
-    setPage(next);
+    setReached({ page: next, opening });
   }
 
   return { page, pane, show };
