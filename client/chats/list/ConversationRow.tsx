@@ -137,7 +137,7 @@ function RowHead({ conversation: chat, title, me, pinScope, today }: RowContentP
           badge={{ kind: "space", src: spaceAvatarSrc(chat, me) ?? (ownSpace && userAvatarSrc(ownSpace, me)) }}
         />
       )}
-      <strong>{title}</strong>
+      <strong title={title}>{title}</strong>
       <BridgeBadge provider={chat.external_provider} compact />
       {showsPinMark(chat, pinScope) && <PinFillGlyph label="Закреплён" />}
       {chat.muted && <BellOffGlyph label="Чат без уведомлений" />}
