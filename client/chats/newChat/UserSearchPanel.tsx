@@ -1,4 +1,4 @@
-import { useMemo, useState, type KeyboardEvent } from "react";
+import { useMemo, useState } from "react";
 import { userAvatarSrc } from "../../conversations/display/conversationAvatars.ts";
 import { queryMatcher } from "../../conversations/display/layoutTolerantQuery.ts";
 import { useUserFacts } from "../../conversations/display/userFacts.ts";
@@ -9,6 +9,7 @@ import { UserSearchStatus } from "../../core/userSearch/UserSearchStatus.tsx";
 import { useUserSearch } from "../../core/userSearch/useUserSearch.ts";
 import { statusLine } from "../../frame/status/statusLine.ts";
 import { TextField } from "../../look/controls/Field.tsx";
+import { useOptionKeys } from "../../look/keyboard/useOptionKeys.ts";
 import { ListRow } from "../../look/surfaces/ListRow.tsx";
 import type { FoundUser } from "../../records/search.ts";
 import { useApp, useSlice } from "../../runtime/context.ts";
@@ -28,11 +29,7 @@ export function UserSearchPanel() {
   );
   const people = mergeUserLists(known, search.results, idOf, (user) => user);
   const open = (user: FoundUser) => busy || void app.do.opening.openDirectChat(user.user_id);
-
-  function openOnlyMatch(event: KeyboardEvent) {
-    const [first, second] = people;
-    if (event.key === "Enter" && !event.nativeEvent.isComposing && first && !second) open(first);
-  }
+  const { listId, fieldProps, optionProps } = useOptionKeys({ query, found: people, idOf, choose: open });
 
   return (
     <>
@@ -44,19 +41,22 @@ export function UserSearchPanel() {
         autoFocus
         value={query}
         onChange={(event) => setQuery(event.target.value)}
-        onKeyDown={openOnlyMatch}
+        {...fieldProps}
       />
-      <VirtualRows label="Пользователи" items={people} keyOf={idOf}>
-        {(user) => (
-          <ListRow
-            start={<Avatar kind="dm" title={contactListName(user)} src={userAvatarSrc(user, me)} />}
-            title={contactListName(user)}
-            subtitle={user.phone_hint}
-            end="Открыть диалог"
-            onClick={() => open(user)}
-          />
-        )}
-      </VirtualRows>
+      <div id={listId}>
+        <VirtualRows label="Пользователи" items={people} keyOf={idOf}>
+          {(user) => (
+            <ListRow
+              start={<Avatar kind="dm" title={contactListName(user)} src={userAvatarSrc(user, me)} />}
+              title={contactListName(user)}
+              subtitle={user.phone_hint}
+              end="Открыть диалог"
+              onClick={() => open(user)}
+              {...optionProps(user)}
+            />
+          )}
+        </VirtualRows>
+      </div>
       {/* Below, where it moves nobody away from under a finger. */}
       <UserSearchStatus {...search} />
       {people.length === 0 && !search.loading && !search.error && (
