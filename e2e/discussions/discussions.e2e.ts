@@ -103,7 +103,8 @@ test("a mention, a search hit and a copied link all lead to their comment", asyn
   await highlighted(page, "Выбираем подарок").waitFor();
   await mentions.waitFor({ state: "detached" });
 
-  await page.getByRole("searchbox", { name: "Поиск по чатам" }).fill("второе окно");
+  // "второе окно" in the other keyboard layout.
+  await page.getByRole("searchbox", { name: "Поиск по чатам" }).fill("dnjhjt jryj");
   await page.getByRole("region", { name: "Сообщения" }).getByText(aliya.name).click();
   await highlighted(page, "Просим второе окно").waitFor();
 

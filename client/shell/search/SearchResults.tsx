@@ -119,11 +119,7 @@ export function SearchResults({ query, field, ref }: SearchResultsProps) {
       <section aria-label="Клиентский сервис">
         <h2>Клиентский сервис</h2>
         {found.map(row)}
-        {found.length === 0 && !services.loading && (
-          <p role="status">
-            {services.failed ? "Не удалось загрузить публичные сервисы" : "Публичные сервисы не найдены"}
-          </p>
-        )}
+        {found.length === 0 && <p role="status">{noServicesText(services)}</p>}
       </section>
       <section aria-label="Сообщения">
         <h2>Сообщения</h2>
@@ -132,6 +128,12 @@ export function SearchResults({ query, field, ref }: SearchResultsProps) {
       </section>
     </div>
   );
+}
+
+/** Always one line, so that the messages below stay in their place. */
+function noServicesText({ loading, failed }: { loading: boolean; failed: boolean }): string {
+  if (loading) return "Ищем сервисы…";
+  return failed ? "Не удалось загрузить публичные сервисы" : "Публичные сервисы не найдены";
 }
 
 function noMessagesText({ loading, failed }: { loading: boolean; failed: boolean }): string {

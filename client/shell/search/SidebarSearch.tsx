@@ -2,7 +2,7 @@ import { useRef, type KeyboardEvent, type ReactNode } from "react";
 import { SearchField } from "../../look/controls/SearchField.tsx";
 import { useApp, useSlice } from "../../runtime/context.ts";
 import { lineFailure } from "../../frame/layout/FailureBoundary.tsx";
-import { isTouchedPhone } from "../../frame/layout/layoutState.ts";
+import { currentLayoutMode, isTouchedPhone } from "../../frame/layout/layoutState.ts";
 import { lazyView } from "../../frame/layout/lazyView.tsx";
 import { navigation } from "../../frame/navigation/navigationState.ts";
 import type { SearchResultsHandle } from "./SearchResults.tsx";
@@ -38,7 +38,9 @@ export function SidebarSearch({ underField, children }: { underField?: ReactNode
     if (event.key !== "Escape") return results.current?.handleKey(event);
     event.preventDefault();
     event.stopPropagation();
-    setQuery("");
+    // The next one leads back to what was being written.
+    if (query) setQuery("");
+    else app.do.drafts.focusComposer();
   }
 
   return (
@@ -47,8 +49,8 @@ export function SidebarSearch({ underField, children }: { underField?: ReactNode
         ref={field}
         label="Поиск по чатам"
         value={query}
-        // Back from a chat that was found
-        autoFocus={text !== "" && !isTouchedPhone()}
+        // Back from a chat that was found. In a wider window the chat is still there, and perhaps written in.
+        autoFocus={text !== "" && currentLayoutMode() === "phone" && !isTouchedPhone()}
         onChange={setQuery}
         onFocus={SearchResults.preload}
         onKeyDown={handleSidebarSearchKey}

@@ -37,8 +37,10 @@ export function useServerSearch(query: string, { accessToken: token, userId }: U
   return { people, userSearch: { ...userSearch, loading }, messages, services };
 }
 
-async function searchMessages(token: string, text: string) {
-  return (await apiSearchMessages(token, text, { limit: MESSAGE_LIMIT, includeDiscussions: CHANNELS_ENABLED })).results;
+async function searchMessages(token: string, query: string) {
+  const options = { limit: MESSAGE_LIMIT, includeDiscussions: CHANNELS_ENABLED };
+  const ask = (text: string) => apiSearchMessages(token, text, options);
+  return (await askInBothLayouts(query, ask, ({ results }) => results?.length)).results;
 }
 
 async function searchServices(token: string, text: string) {
