@@ -63,9 +63,11 @@ export async function openGroupDetails(app: AppRuntime, conversationId: string, 
   }
   // Another page, or the way back to the list on a phone, begins no intent.
   const from = app.slice(navigation).get();
+  // Nor does who writes on, into the field that the page would cover.
+  const isUntouched = app.do.drafts.watchComposer(conversationId);
   function isAwaited() {
     const { detailsPanel, phonePane } = app.slice(navigation).get();
-    const hasStayed = detailsPanel === from.detailsPanel && phonePane === from.phonePane;
+    const hasStayed = detailsPanel === from.detailsPanel && phonePane === from.phonePane && isUntouched();
     return hasStayed && login?.isCurrent() && app.do.navigation.isNavigationIntentCurrent(intent);
   }
   const upsertAnswer = app.do.conversations.expectConversation();
