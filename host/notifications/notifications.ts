@@ -38,12 +38,17 @@ export function showNotification(host: HostState, value: unknown): NotificationO
     if (request.action) deliverRendererEvent(host, "notification-action", request.action as NotificationAction);
     if (url) deliverRendererEvent(host, "deep-link", { url });
   });
-  notification.show();
-  closeShown(host, tag);
-  host.activeNotificationsByTag.set(notification, tag);
+  showInPlace(host, notification, tag);
   for (const oldest of [...host.activeNotificationsByTag.keys()].slice(0, -MAX_SHOWN_NOTIFICATIONS))
     withdraw(host, oldest);
   return { delivered: true };
+}
+
+/** In place of the one that was shown with this tag. */
+export function showInPlace(host: HostState, notification: Notification, tag: string): void {
+  notification.show();
+  closeShown(host, tag);
+  host.activeNotificationsByTag.set(notification, tag);
 }
 
 /** Also lets the tag be shown again at once, which a dismissal by the user does not. */

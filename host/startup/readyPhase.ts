@@ -7,6 +7,7 @@ import { MINI_WINDOW_PARTITION } from "../calls/miniWindowLifecycle.ts";
 import { configureMediaPermissions } from "../capture/permissions.ts";
 import { configureScreenCapture } from "../capture/screenCapture.ts";
 import { setUpRemoteControl } from "../control/setUpRemoteControl.ts";
+import { saveIntoDownloads } from "../files/downloads.ts";
 import type { HostState } from "../hostState.ts";
 import { registerRendererProtocol } from "../pages/pageScheme.ts";
 import { pageSessions } from "../pages/pageSessions.ts";
@@ -18,9 +19,12 @@ import { refreshTray } from "../tray/tray.ts";
 import { checkForUpdates, configureUpdater, scheduleUpdateChecks } from "../updates/updater.ts";
 import { createMainWindow } from "../windows/mainWindow.ts";
 import { configureHostNetwork } from "./hostNetwork.ts";
+import { watchNetwork } from "./watchNetwork.ts";
 
 export async function runReadyPhase(host: HostState, services: ShellServices): Promise<void> {
-  powerMonitor.on("resume", () => sendLifecycleEvent(host, "resume"));
+  const reconnect = () => sendLifecycleEvent(host, "resume");
+  powerMonitor.on("resume", reconnect);
+  watchNetwork(reconnect);
   if (host.settings.PERFORMANCE_DIAGNOSTICS) samplePerformance(host);
 
   configureHostNetwork();
@@ -49,6 +53,7 @@ function configureSessions(host: HostState): void {
   configureDesktopCors(host, session.defaultSession);
   configureAssetAccess(host, session.fromPartition(MINI_WINDOW_PARTITION));
   configureScreenCapture(host, session.defaultSession);
+  saveIntoDownloads(host, session.defaultSession);
 }
 
 function samplePerformance(host: HostState): void {

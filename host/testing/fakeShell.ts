@@ -31,14 +31,15 @@ export const ipcMain = Object.assign(new EventEmitter(), {
   handle: (channel: string, handler: (...values: unknown[]) => unknown) => void ipcMain.handlers.set(channel, handler),
 });
 
-const createSession = () => ({
-  fetch: vi.fn<(url: string, init?: RequestInit) => Promise<Response>>(),
-  clearCache: vi.fn(async () => {}),
-  clearStorageData: vi.fn(async () => {}),
-  protocol: recorders("handle"),
-  webRequest: recorders("onBeforeRequest", "onBeforeSendHeaders", "onHeadersReceived"),
-  ...recorders("setPermissionCheckHandler", "setPermissionRequestHandler", "setDisplayMediaRequestHandler"),
-});
+const createSession = () =>
+  Object.assign(new EventEmitter(), {
+    fetch: vi.fn<(url: string, init?: RequestInit) => Promise<Response>>(),
+    clearCache: vi.fn(async () => {}),
+    clearStorageData: vi.fn(async () => {}),
+    protocol: recorders("handle"),
+    webRequest: recorders("onBeforeRequest", "onBeforeSendHeaders", "onHeadersReceived"),
+    ...recorders("setPermissionCheckHandler", "setPermissionRequestHandler", "setDisplayMediaRequestHandler"),
+  });
 const partitions = new Map<string, ReturnType<typeof createSession>>();
 export const session = {
   defaultSession: createSession(),
@@ -114,12 +115,12 @@ export const globalShortcut = {
 };
 export const powerMonitor = new EventEmitter();
 export const protocol = recorders("registerSchemesAsPrivileged");
-export const shell = { openExternal: vi.fn(async (_url: string) => {}) };
+export const shell = { openExternal: vi.fn(async (_url: string) => {}), showItemInFolder: vi.fn() };
 export const systemPreferences = recorders("getMediaAccessStatus", "askForMediaAccess");
 
 export function resetShell(): void {
   vi.resetAllMocks();
-  for (const emitter of [app, ipcMain, powerMonitor, screen]) emitter.removeAllListeners();
+  for (const emitter of [app, ipcMain, powerMonitor, screen, session.defaultSession]) emitter.removeAllListeners();
   app.userAgentFallback = "Mozilla/5.0 Велмо/1.2.3 Chrome/156.0";
   ipcMain.handlers.clear();
   FakeWindow.all = [];

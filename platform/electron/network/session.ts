@@ -1,3 +1,4 @@
+import { EventEmitter } from "node:events";
 import type { DevTools } from "../chromium/devTools.ts";
 import { findPage } from "../windows/openWindows.ts";
 import type { WebContents } from "../windows/WebContents.ts";
@@ -25,8 +26,8 @@ type RequestHandler = (
 ) => void;
 type DisplayHandler = (request: object, answer: (streams: { video?: unknown } | null) => void) => void;
 
-/** Without handlers everything is granted but the screen, as in the real shell. */
-export class Session {
+/** Without handlers everything is granted but the screen, as in the real shell. Chromium saves downloads by itself. */
+export class Session extends EventEmitter {
   readonly partition: string;
   readonly webRequest = new WebRequest();
   readonly schemeHandlers = new Map<string, SchemeHandler>();
@@ -40,6 +41,7 @@ export class Session {
   #display: DisplayHandler = (_request, answer) => answer(null);
 
   constructor(partition: string) {
+    super();
     this.partition = partition;
   }
 
