@@ -139,7 +139,7 @@ test("the compact window shows a call while the main one is away, outlives a cra
 
   await controls.closeWindow(main.id);
   const crashing = await app.window(MINI_WINDOW);
-  const bounds = { x: 1524, y: 764, width: 380, height: 300 };
+  const bounds = { x: 1524, y: 540, width: 380, height: 300 };
   expect(await crashing.state()).toMatchObject({ visible: true, focused: false, onTop: true, bounds });
   await expect.poll(async () => (await heard("call-frame-tick")).length).toBeGreaterThan(2);
 

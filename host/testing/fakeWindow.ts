@@ -108,6 +108,7 @@ export class FakeWindow extends EventEmitter {
   setSimpleFullScreen = (on: boolean) => (this.simpleFullScreen = on);
   getBounds = () => this.#alive().bounds;
   getContentBounds = this.getBounds;
+  getNormalBounds = this.getBounds;
   setBounds = (bounds: Rectangle) => (this.#alive().bounds = bounds);
   setSize = (width: number, height: number) => this.setBounds({ ...this.bounds, width, height });
 

@@ -11,6 +11,7 @@ import { findAppIcon } from "./appIcon.ts";
 import { createClientWindow, loadPage } from "./clientWindow.ts";
 import { configureComposerMenu } from "./editingMenu.ts";
 import { followFullscreen } from "./fullscreen.ts";
+import { keepPlace } from "./keepPlace.ts";
 import { takeSeat } from "./sideBySide.ts";
 import { whenPresentable } from "./whenPresentable.ts";
 import { isAlive } from "./windowState.ts";
@@ -23,8 +24,6 @@ export function createMainWindow(host: HostState): void {
   const window = createClientWindow(host, "[renderer:main]", {
     width: 1480,
     height: 960,
-    minWidth: 1100,
-    minHeight: 720,
     title: host.settings.APP_WINDOW_TITLE,
     icon: findAppIcon(host.appDir),
     backgroundColor: "#111827",
@@ -49,6 +48,7 @@ export function createMainWindow(host: HostState): void {
 
 function followVisibility(host: HostState, window: BrowserWindow): void {
   whenPresentable(window, () => {
+    if (!host.profile.roomModeActive) keepPlace(host, window);
     takeSeat(window, host.settings.SEAT);
     window.show();
     window.focus();

@@ -1,5 +1,7 @@
+import { readFileSync } from "node:fs";
+import { join } from "node:path";
 import { describe, expect, test, vi } from "vitest";
-import { app, BrowserWindow, Menu } from "../testing/fakeShell.ts";
+import { app, BrowserWindow, Menu, screen } from "../testing/fakeShell.ts";
 import { FakeWindow, isPrevented } from "../testing/fakeWindow.ts";
 import { bridgeOf, launchHost, launchShown, launchSignedIn, newestWindow } from "../testing/launchHost.ts";
 
@@ -41,6 +43,38 @@ describe("the main window", () => {
     expect(canLeave()).toEqual([false, true]);
     app.emit("before-quit");
     expect(canLeave()).toEqual([true, true]);
+  });
+
+  test("comes out of the tray in sight, though the display that it stood on has gone", async () => {
+    const { main, bridge } = await launchShown();
+    main.close();
+    main.bounds = { x: 4000, y: 100, width: 1480, height: 960 };
+    await bridge.focusWindow();
+    expect(main.bounds).toEqual({ x: 2360, y: 100, width: 1480, height: 960 });
+  });
+
+  test("opens where the last run left it, as large as it was, and in sight", async () => {
+    const restarted = async (x: number) => {
+      const { main, folder } = await launchShown();
+      main.bounds = { x, y: 40, width: 1200, height: 800 };
+      main.maximize();
+      main.close();
+      const place = readFileSync(join(folder, "main-window.json"), "utf8");
+      return (await launchShown({ files: { "main-window.json": place } })).main;
+    };
+    expect(await restarted(2000)).toMatchObject({ maximized: true, bounds: { x: 2000, y: 40, width: 1200 } });
+    expect(await restarted(5000)).toMatchObject({ maximized: true, bounds: { x: 2640, y: 40, width: 1200 } });
+  });
+
+  test("fits on a small laptop, whatever the last run has left", async () => {
+    const workArea = { x: 0, y: 0, width: 1280, height: 680 };
+    const display = Object.assign({}, screen.getPrimaryDisplay(), { workArea });
+    const beforeStart = () => vi.spyOn(screen, "getDisplayMatching").mockReturnValue(display);
+    for (const place of ['{"bounds":{"x":200,"y":100,"width":1480,"height":960}}', "damaged"]) {
+      const { main } = await launchShown({ files: { "main-window.json": place }, beforeStart });
+      expect(main.bounds).toEqual(workArea);
+      expect(main.setMinimumSize).toHaveBeenLastCalledWith(1100, 680);
+    }
   });
 
   test("leaves half of the screen to the window of a second person", async () => {

@@ -126,6 +126,7 @@ export class BrowserWindow extends EventEmitter {
   isSimpleFullScreen = () => false;
   isAlwaysOnTop = () => this.#living().onTop;
   isFocused = () => focusedWindow === this;
+  getNormalBounds = () => this.#bounds;
 
   getBounds(): Rectangle {
     return this.isFullScreen() ? screen.getDisplayMatching(this.#bounds).bounds : this.#bounds;
