@@ -60,6 +60,10 @@ export function appMenuTemplate(host: HostState): MenuItemConstructorOptions[] {
         { role: "resetZoom", label: "Сбросить масштаб" },
         { role: "zoomIn", label: "Увеличить масштаб" },
         { role: "zoomOut", label: "Уменьшить масштаб" },
+        // The roles' own shortcuts want Shift for the plus, and don't know the number pad.
+        { role: "zoomIn", accelerator: "CommandOrControl+=", visible: false },
+        { role: "zoomIn", accelerator: "CommandOrControl+numadd", visible: false },
+        { role: "zoomOut", accelerator: "CommandOrControl+numsub", visible: false },
         SEPARATOR,
         { role: "togglefullscreen", label: "Полноэкранный режим" },
       ],
