@@ -113,7 +113,7 @@ test("a text is found and quoted as it was typed", async () => {
   expect(found).toMatchObject({ results: [{ snippet: "Пароль a_b*c" }] });
 });
 
-test("a document is found by its name, and a word in another ending", async () => {
+test("a document is found by its name, and a word in another ending or between signs", async () => {
   const server = await testServer();
   const form = new FormData();
   form.append("attachments", new File(["x"], "Регламент_выдачи.docx"));
@@ -122,6 +122,7 @@ test("a document is found by its name, and a word in another ending", async () =
   for (const [text, id] of [
     ["регламент", sent.id],
     ["тарифам", other.id],
+    ['"тарифы",', other.id],
   ]) {
     const found = await server.request(pavel.id, `GET /v1/search/messages?q=${text}`);
     expect(found).toMatchObject({ results: expect.arrayContaining([expect.objectContaining({ message_id: id })]) });

@@ -5,6 +5,7 @@ import type { ChannelSettings, Organisation, User } from "../organisation.ts";
 import { isAgentActive } from "../resources/agents/storedAgent.ts";
 import { pictureAddress } from "../resources/attachments/storedAttachment.ts";
 import { visibleSchedules } from "../resources/scheduled/visibleSchedules.ts";
+import { isOutsider } from "../resources/spaces/spaceRules.ts";
 import { serviceFields, serviceTitle } from "../resources/serviceRequests/serviceRecord.ts";
 import { allowsPolls } from "../resources/polls/storedPoll.ts";
 import { timeText } from "../timeText.ts";
@@ -148,9 +149,7 @@ function spaceFields(organisation: Organisation, { conversation }: Seat): Fields
       space_title: space.title,
       space_avatar_url: photoAddress("spaces", space),
       space_avatar_version: space.photoVersion,
-      has_external_members: conversation.members
-        .values()
-        .some(({ user }) => !space.roles.has(user.id) && user.agent?.spaceId !== space.id),
+      has_external_members: conversation.members.values().some(({ user }) => isOutsider(space, user)),
       hidden_from_space: Boolean(conversation.hiddenFromSpace),
       space_group_visibility: conversation.isPublic ? "public" : "private",
     }

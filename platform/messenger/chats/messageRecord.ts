@@ -88,8 +88,8 @@ export function recipientsOf(conversation: Conversation, message: StoredMessage)
     ({ user, joinedAt }) =>
       user.id !== message.senderId &&
       (message.senderId === clientId || user.id === clientId) &&
-      joinedAt < message.createdAt &&
-      !(user.isVirtual && isGroup(conversation)),
+      // A direct chat may hold messages that are older than itself.
+      (!isGroup(conversation) || (joinedAt < message.createdAt && !user.isVirtual)),
   );
 }
 

@@ -40,6 +40,8 @@ export function answers(messenger: Messenger): void {
     if (!isStillDue()) return;
     givenIds.add(id);
     postMessage(messenger, seat, { id, body, replyToId: isGroup(conversation) ? question.id : undefined });
+    // "Был(а) в сети" above an answer speaks of that answer.
+    if (!member.user.appearsOnline) messenger.realtime.presence.emit("changed", member.user.id);
   }
 
   async function type(seat: Seat, body: string): Promise<void> {

@@ -60,7 +60,7 @@ test("uploads lie beside the state, outlive a restart, and go with their message
   expect(readdirSync(`${stateFile}.files`)).toHaveLength(1);
 });
 
-test("pictures are measured and made small; one that is broken or lies about its size stands in for itself", async () => {
+test("pictures and videos are measured, pictures made small; one that is broken or lies about its size stands in for itself", async () => {
   const server = await testServer();
   const canvas = createCanvas(2000, 1000);
   const png = canvas.toBuffer("image/png");
@@ -78,6 +78,8 @@ test("pictures are measured and made small; one that is broken or lies about its
     CHAT,
   )(contents.map((bytes) => new File([new Uint8Array(bytes)], "фото", { type: "image/png" })));
   expect(attachments.map(({ width }) => width)).toEqual([2000, 1000, 2000, 900_000, undefined, undefined]);
+  const video = await uploader(server, pavel.id, CHAT)([sampleUpload("card-promo.mp4", "video/mp4")]);
+  expect(video.attachments).toMatchObject([{ width: 640, height: 360 }]);
   const thumbnails = await Promise.all(
     attachments
       .slice(0, 4)

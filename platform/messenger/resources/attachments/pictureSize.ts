@@ -5,7 +5,7 @@ export interface PictureSize {
 
 const EXIF_ORIENTATION = 0x0112;
 
-/** The size at which a PNG, GIF, WebP or JPEG is shown, from its header alone. Nothing for any other bytes. */
+/** The size at which a PNG, GIF, WebP, JPEG, MP4 or MOV is shown, from its header. Nothing for any other bytes. */
 export function pictureSize(bytes: Uint8Array): PictureSize | undefined {
   try {
     const size = sizeInHeader(Buffer.from(bytes.buffer, bytes.byteOffset, bytes.length));
@@ -22,6 +22,7 @@ function sizeInHeader(data: Buffer): PictureSize | undefined {
   if (start.startsWith("\x89PNG")) return { width: data.readUInt32BE(16), height: data.readUInt32BE(20) };
   if (start.startsWith("GIF8")) return { width: data.readUInt16LE(6), height: data.readUInt16LE(8) };
   if (start.startsWith("\xff\xd8")) return jpegSize(data);
+  if (start.startsWith("ftyp", 4)) return videoSize(data);
   switch (start.startsWith("RIFF") && start.slice(8)) {
     case "WEBPVP8 ":
       return { width: data.readUInt16LE(26) & 0x3fff, height: data.readUInt16LE(28) & 0x3fff };
@@ -58,4 +59,15 @@ function orientation(exif: Buffer): number {
     if (view.getUint16(entry, littleEndian) === EXIF_ORIENTATION) return view.getUint16(entry + 8, littleEndian);
   }
   return 1;
+}
+
+/** The first track with a size is the picture. */
+function videoSize(data: Buffer): PictureSize | undefined {
+  for (let at = data.indexOf("tkhd"); at > 0; at = data.indexOf("tkhd", at + 4)) {
+    const end = at - 4 + data.readUInt32BE(at - 4);
+    const [width, height] = [data.readUInt16BE(end - 8), data.readUInt16BE(end - 4)];
+    // A phone that was held upright films on its side, and says so at the head of this matrix.
+    if (width > 0) return data.readInt32BE(end - 44) === 0 ? { width: height, height: width } : { width, height };
+  }
+  return undefined;
 }

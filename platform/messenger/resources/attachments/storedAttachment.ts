@@ -15,14 +15,14 @@ export function storeAttachment(files: FileStore, upload: UploadedFile, asFile =
   return attachmentOf(files.store(upload), upload.bytes, asFile);
 }
 
-/** Of a file that is in the store already. `head`: its first bytes, which tell how large a picture is. */
+/** Of a file that is in the store already. `head`: its first bytes, which tell how large its picture is. */
 export function attachmentOf(file: StoredFile, head: Uint8Array, asFile = false): StoredAttachment {
   const kind = asFile ? "file" : attachmentKind(file.type);
   return {
     ...file,
     id: randomUUID(),
     kind,
-    ...(kind === "image" && pictureSize(head)),
+    ...(kind !== "file" && pictureSize(head)),
     ...(kind === "video" && { playback: "processing" }),
     ...(kind === "file" && { preview: queuedPreview(file) }),
   };

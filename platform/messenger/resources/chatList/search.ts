@@ -74,8 +74,9 @@ function fileNames({ attachments }: StoredMessage): string[] {
   return attachments.filter(({ kind }) => kind === "file").map(({ name }) => name);
 }
 
+/** Without the signs around them, which a copied name brings along: «ООО "Ладья"», «№4417». */
 function wordsOf(query: URLSearchParams): string[] {
-  return searchForm(query.get("q") ?? "").match(/\S+/g) ?? [];
+  return searchForm(query.get("q") ?? "").match(/[^\s\p{P}№](\S*[^\s\p{P}№])?/gu) ?? [];
 }
 
 function holdsAll(text: string, words: string[]): boolean {

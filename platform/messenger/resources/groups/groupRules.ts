@@ -18,20 +18,24 @@ import type { SignedRequest } from "../../http/router.ts";
 import type { Messenger } from "../../messenger.ts";
 import type { Conversation, Member, Organisation, User } from "../../organisation.ts";
 import { canFindAgent } from "../agents/storedAgent.ts";
+import { isOutsider } from "../spaces/spaceRules.ts";
 
 const MAX_TITLE_LENGTH = 200;
 
 export function detailsRecord(organisation: Organisation, seat: Seat): GroupDetails {
+  const { conversation } = seat;
   return {
     conversation: conversationRecord(organisation, seat),
-    members: [...seat.conversation.members.values()].map(memberRecord),
-    member_count: seat.conversation.members.size,
+    members: [...conversation.members.values()].map((member) => memberRecord(organisation, conversation, member)),
+    member_count: conversation.members.size,
   };
 }
 
-export function memberRecord(member: Member): GroupMember {
+export function memberRecord({ spaces }: Organisation, { spaceId = "" }: Conversation, member: Member): GroupMember {
   const { first_name: _first, last_name: _last, phone_last4: _digits, ...person } = personRecord(member.user);
-  return { ...person, role: member.role, can_receive_ownership: canReceiveOwnership(member) };
+  const space = spaces.get(spaceId);
+  const is_external = space && isOutsider(space, member.user);
+  return { ...person, role: member.role, is_external, can_receive_ownership: canReceiveOwnership(member) };
 }
 
 export function canReceiveOwnership({ user, role }: Member): boolean {

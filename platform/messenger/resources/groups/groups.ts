@@ -87,7 +87,8 @@ export function groups(messenger: Messenger): void {
 
   messenger.route("GET /v1/conversations/:id/members", (request) => {
     const { query } = request;
-    const { members } = callerSeat(organisation, request).conversation;
+    const { conversation } = callerSeat(organisation, request);
+    const { members } = conversation;
     const wanted = searchForm(query.get("q") ?? "");
     const controllerKey = query.get("controller_key");
     const found = [...members.values()].filter(({ user }) =>
@@ -96,7 +97,7 @@ export function groups(messenger: Messenger): void {
     const start = Number(query.get("cursor")) || 0;
     const end = start + pageLimit(query, 50);
     return {
-      members: found.slice(start, end).map(memberRecord),
+      members: found.slice(start, end).map((member) => memberRecord(organisation, conversation, member)),
       member_count: members.size,
       next_cursor: end < found.length ? String(end) : "",
     };

@@ -65,7 +65,10 @@ export function snapshotRecord(organisation: Organisation, space: StoredSpace, r
 }
 
 export function groupWithMembers(organisation: Organisation, space: StoredSpace, group: Conversation, reader: User) {
-  return { ...groupEntry(organisation, space, group, reader), members: [...group.members.values()].map(memberRecord) };
+  return {
+    ...groupEntry(organisation, space, group, reader),
+    members: [...group.members.values()].map((member) => memberRecord(organisation, group, member)),
+  };
 }
 
 /** A group that the user manages through its space without being in the chat. */

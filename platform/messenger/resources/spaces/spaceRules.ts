@@ -1,7 +1,7 @@
 import { Refusal } from "../../http/replies.ts";
 import type { SignedRequest } from "../../http/router.ts";
 import type { Messenger } from "../../messenger.ts";
-import type { Conversation, Organisation, StoredSpace } from "../../organisation.ts";
+import type { Conversation, Organisation, StoredSpace, User } from "../../organisation.ts";
 
 /** The space that the route names as `:id`. To an outsider it does not exist. */
 export function callerSpace(organisation: Organisation, { user, param }: SignedRequest, id = param("id")): StoredSpace {
@@ -13,6 +13,11 @@ export function callerSpace(organisation: Organisation, { user, param }: SignedR
 export function isSpaceManager(space: StoredSpace, userId: string): boolean {
   const role = space.roles.get(userId);
   return role === "owner" || role === "admin";
+}
+
+/** Whoever is in one of its groups without belonging to the space. */
+export function isOutsider(space: StoredSpace, { id, agent }: User): boolean {
+  return !space.roles.has(id) && agent?.spaceId !== space.id;
 }
 
 export function requireSpaceManager(space: StoredSpace, userId: string): void {
