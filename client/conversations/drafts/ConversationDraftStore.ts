@@ -1,3 +1,4 @@
+import { newClientRequestId } from "../../core/requests/clientRequestId.ts";
 import {
   type ComposerDraft,
   conversationOfDraft,
@@ -120,9 +121,8 @@ export class ConversationDraftStore {
     const isInField = [held, content].some((draft) => draft && !draft.place);
     if (isInField) this.#draftRevisions.set(conversationId, this.draftRevision(conversationId) + 1);
     const revision = (held?.revision ?? 0) + 1;
-    const correctedRequestId = correctedSend(held, content);
     const updatedAt = new Date().toISOString();
-    this.#drafts.set(id, content && { ...content, correctedRequestId, revision, updatedAt });
+    this.#drafts.set(id, content && { ...content, revision, textId: textIdOf(held, content), updatedAt });
     this.#unwritten.add(id);
     clearTimeout(this.#timers.get(id));
     this.#timers.set(
@@ -202,8 +202,10 @@ function placeAfterRestart({ mode, place }: DraftContent): DraftContent["place"]
   return mode === "edit" ? "aside" : undefined;
 }
 
-/** The refused send that this text corrects. One that was typed in the place of the whole old text corrects none. */
-function correctedSend(held: ComposerDraft | null, next: DraftContent | null): string | undefined {
-  const isRelated = held?.body[0] === next?.body[0] || held?.body.at(-1) === next?.body.at(-1);
-  return isRelated && !next?.failedRequestId ? (held?.failedRequestId ?? held?.correctedRequestId) : undefined;
+function textIdOf(held: ComposerDraft | null, { body, failedRequestId }: DraftContent): string {
+  if (failedRequestId) return failedRequestId;
+  // What is typed in the place of the whole old text corrects nothing.
+  const isCorrection = held?.body[0] === body[0] || held?.body.at(-1) === body.at(-1);
+  if (isCorrection) return held?.textId ?? "";
+  return body && newClientRequestId();
 }

@@ -2,7 +2,6 @@ import { expect, test, vi } from "vitest";
 import { cloneFileAsAttachmentMode, isSentAsFile } from "../../core/media/attachedFiles.ts";
 import { getFileEditMeta } from "../../core/media/fileEditMeta.ts";
 import { withFileEditMeta } from "../../core/media/editHistory.ts";
-import { recordsOfFiles } from "./attachmentRecords.ts";
 import type { ComposerDraft } from "./composerDraft.ts";
 import { ConversationDraftStore } from "./ConversationDraftStore.ts";
 import { IndexedDbDraftRepository } from "./IndexedDbDraftRepository.ts";
@@ -17,6 +16,7 @@ function draft(body: string): ComposerDraft {
     editingMessageId: "",
     attachments: [],
     revision: 1,
+    textId: "text",
     updatedAt,
   };
 }
@@ -124,57 +124,4 @@ test("a sent picture is not removed from its message when the one that was to re
   await put(new IndexedDbDraftRepository(), "nina", { attachments, removedAttachmentIds });
   const [stored] = await new IndexedDbDraftRepository().loadUserDrafts("nina");
   expect(stored?.draft.removedAttachmentIds).toEqual(["sent-0"]);
-});
-
-test("what earlier versions have stored, for each tab or under other names, becomes drafts of today", async () => {
-  await new IndexedDbDraftRepository().loadUserDrafts("olga");
-  const database = await new Promise<IDBDatabase>((resolve) => {
-    const request = indexedDB.open("velmo-local-conversation-drafts");
-    request.onsuccess = () => resolve(request.result);
-  });
-  const store = () => database.transaction("drafts", "readwrite").objectStore("drafts");
-  function storeOld(id: string, second: number, words: Partial<ComposerDraft>, file?: File) {
-    const updatedAt = `2026-03-01T10:00:0${second}.000Z`;
-    const record = { schemaVersion: 1, userId: "olga", conversationId: id, revision: 1, updatedAt, ...words };
-    const key = `olga:${id}${id.startsWith("other") ? "" : `@place${second}`}`;
-    const version = key.includes("@") ? `.tab${updatedAt}` : "";
-    store().put({ ...record, key: key + version, attachmentCount: file ? 1 : 0 });
-    if (file) store().put({ key: `${key}#files`, userId: "olga", attachments: recordsOfFiles([file]) });
-  }
-  storeOld("chat#voice:1", 0, {}, new File(["алло"], "голос.wav"));
-  storeOld("chat", 1, { body: "Первое" }, new File(["итого"], "смета.txt"));
-  storeOld("chat", 2, { body: "Второе" });
-  // Of a tab that had taken over both.
-  storeOld("chat", 3, { body: "Первое\n\nВторое" });
-  storeOld("chat#edit", 4, { body: "Раз", editingMessageId: "1" });
-  storeOld("chat#edit", 5, { body: "Два", editingMessageId: "2" });
-  storeOld("other#edit", 6, { body: "Три", editingMessageId: "3" }, new File(["снимок"], "фото.png"));
-  storeOld("other#correction:4", 7, { body: "Четыре", editingMessageId: "4" });
-
-  for (let start = 0; start < 2; start++) {
-    const drafts = await new IndexedDbDraftRepository().loadUserDrafts("olga");
-    const found = drafts.map(({ id, draft: { body, place = "", attachments } }) => [
-      id,
-      body,
-      place,
-      ...attachments.map(({ name }) => name),
-    ]);
-    expect(found.sort()).toEqual([
-      ["chat#edit:1", "Раз", ""],
-      ["chat#edit:2", "Два", ""],
-      ["chat", "Первое\n\nВторое", "", "голос.wav", "смета.txt"],
-      ["other#edit:3", "Три", "", "фото.png"],
-      ["other#edit:4", "Четыре", "aside"],
-    ]);
-  }
-  const keys = await new Promise((resolve) => {
-    const request = store().getAllKeys(IDBKeyRange.bound("olga:", "olga;"));
-    request.onsuccess = () => resolve(request.result);
-  });
-  expect(keys).toEqual(
-    ["chat", "chat#edit:1", "chat#edit:2", "chat#files", "other#edit:3", "other#edit:3#files", "other#edit:4"].map(
-      (id) => `olga:${id}`,
-    ),
-  );
-  database.close();
 });

@@ -31,8 +31,6 @@ const STORE = "drafts";
 const BY_USER = "by_user";
 const SCHEMA_VERSION = 1;
 const JUST_NOW_MS = 1000;
-/** Of earlier versions of the application: see `oldRecords.ts`. */
-const OLD_KEY = /@|#edit(#|$)|#correction:/;
 
 const importAttachmentCode = () => import("./attachmentRecords.ts");
 let attachmentCode: Awaited<ReturnType<typeof importAttachmentCode>> | undefined;
@@ -71,20 +69,7 @@ export class IndexedDbDraftRepository implements DraftRepository {
       }
       drafts.push(stored);
     }
-    const oldKeys = records.map(({ key }) => String(key)).filter((key) => OLD_KEY.test(key.slice(userId.length)));
-    return oldKeys.length > 0 ? this.#renew(userId, drafts, oldKeys) : drafts;
-  }
-
-  /** Each is written anew before its old record goes. */
-  async #renew(userId: string, drafts: readonly StoredDraft[], oldKeys: readonly string[]): Promise<StoredDraft[]> {
-    const joined = (await import("./oldRecords.ts")).joinOldRecords(drafts);
-    try {
-      await Promise.all(joined.map(({ id, draft }) => this.putDraft(userId, id, draft)));
-      await this.#write((store) => oldKeys.forEach((key) => store.delete(key)));
-    } catch (error) {
-      console.warn("[drafts] the old records stay until the next start", error);
-    }
-    return joined;
+    return drafts;
   }
 
   async putDraft(userId: string, id: string, { attachments, ...words }: ComposerDraft): Promise<void> {
@@ -208,9 +193,8 @@ function draftKey(userId: string, id: string): string {
   return `${userId}:${id}`;
 }
 
-/** Of an old record, its tab's versions shared them. */
 function placeOfFiles(key: string): string {
-  return `${key.replace(/(@[^.]*)\..*/, "$1")}#files`;
+  return `${key}#files`;
 }
 
 function stampOf({ revision, updatedAt }: Stamped): string {
@@ -242,8 +226,8 @@ function deserializeDraftRecord(record: unknown): StoredDraft | null {
       quotes: Array.isArray(quotes) ? quotes : undefined,
       place: place === "aside" || place === "sending" ? place : undefined,
       failedRequestId: text("failedRequestId") || undefined,
-      correctedRequestId: text("correctedRequestId") || undefined,
       revision: typeof record.revision === "number" ? record.revision : 1,
+      textId: text("textId"),
       updatedAt: text("updatedAt") || new Date().toISOString(),
     },
   };

@@ -36,14 +36,14 @@ export interface DraftContent extends ComposerSnapshot {
   place?: "aside" | "sending";
   /** The failed send that this draft is, as long as it is untouched. */
   failedRequestId?: string;
-  /** The failed send that it was before it was changed. */
-  correctedRequestId?: string;
 }
 
 /** Something that the user has written in a conversation and not sent. */
 export interface ComposerDraft extends DraftContent {
   /** 1 for a new draft, and one more with every change. */
   revision: number;
+  /** Names its text through all corrections; that of a failed send, by its request. An empty field has none. */
+  textId: string;
   updatedAt: string;
 }
 

@@ -147,7 +147,7 @@ export function createSendingHandlers(app: AppRuntime): SendingHandlers {
 
       const body = insertReplyLinks(draft.body, draft.quotes ?? []);
       const unsent = app.resource(outbox);
-      const { failedRequestId, correctedRequestId = "" } = draft;
+      const { failedRequestId, textId } = draft;
       // Unchanged, it is the same request once more.
       const clientRequestId = failedRequestId ?? newClientRequestId();
       const outgoing: Outgoing = {
@@ -156,7 +156,7 @@ export function createSendingHandlers(app: AppRuntime): SendingHandlers {
         clientRequestId,
       };
       const sent = send(conversationId, outgoing, replyToMessageId);
-      const corrected = unsent.get(correctedRequestId)?.message;
+      const corrected = unsent.get(textId)?.message;
       if (corrected?.delivery_status === "failed") app.do.messages.removeMessageLocally(corrected.id, conversationId);
       return takeDraft(conversationId, sent, { ...draft, failedRequestId: clientRequestId });
     },
