@@ -83,7 +83,7 @@ test("a cover is paid for once through a double press, a second tab and a reload
   const toEnd = (body: Element) => body.scrollHeight - body.scrollTop - body.clientHeight;
   await expect.poll(() => page.locator(".threadBody").evaluate(toEnd)).toBeLessThan(2);
   await named(page, "Добавить в черновик").click();
-  await named(page, "Отправить · 1").click();
+  await named(page, "Отправить").click();
   await expect
     .poll(() => server.messages(CHATS.launch.id).at(-1))
     .toMatchObject({ body: "**Тираж первого июня**\n\nСледите за новостями.", attachments: [{ width: 1280 }] });
@@ -233,6 +233,6 @@ test("an uploaded cover gives way only to a picture that was really made, and no
   await page.getByRole("textbox", { name: "Ваш запрос" }).fill("тираж первого июня");
   await named(page, "Создать текст").click();
   await named(page, "Добавить в черновик").click();
-  await named(page, "Отправить · 1").waitFor();
+  await named(page, "Просмотреть и изменить фото").waitFor();
   await storedJobs(page).toBe(0);
 });

@@ -54,6 +54,13 @@ test("a text is corrected, translated and taken, and the composer's undo brings 
   await expect
     .poll(() => server.messages(CHATS.pavelMarina.id).at(-1)?.body)
     .toBe("Colleagues, the report is ready. [Link](https://example.ru/a%20%281%29)");
+
+  await page.keyboard.insertText("колеги отчет готов");
+  await aiButton(page).click();
+  await textOf(variant(page)).toMatch(/./);
+  const offered = (await variant(page).innerText()).trim();
+  await page.keyboard.press("Enter");
+  await textOf(composer(page)).toBe(offered);
 });
 
 test("a post that is being written waits in its chat, whatever else is read or sent", async ({
@@ -86,6 +93,27 @@ test("a post that is being written waits in its chat, whatever else is read or s
   await textOf(composer(page)).toBe("");
   await named(page, "Создать пост с ИИ").click();
   expect(await page.getByRole("textbox", { name: "Ваш запрос" }).inputValue()).toBe("");
+  await named(page, "Закрыть ИИ-редактор").click();
+
+  // Corrected notes keep their post, and the next one is made from them.
+  await composer(page).fill("ярмарка в субботу");
+  await aiButton(page).click();
+  await named(page, "Создать пост").click();
+  await named(page, "Создать текст").click();
+  await post.getByText("Ярмарка в субботу").waitFor();
+  await named(page, "Закрыть ИИ-редактор").click();
+  await composer(page).fill("ярмарка в воскресенье");
+  await aiButton(page).click();
+  await named(page, "Создать пост").click();
+  await post.getByText("Ярмарка в субботу").waitFor();
+  await named(page, "Обновить текст").click();
+  await post.getByText("Ярмарка в воскресенье").waitFor();
+
+  // The next message is not for the post, which keeps its notes.
+  await composer(page).fill("");
+  await write(page, "Скоро расскажем");
+  await bubbles(page, "Скоро расскажем").waitFor();
+  expect(await page.locator(".aiBrief textarea").inputValue()).toBe("ярмарка в воскресенье");
 });
 
 test("another text begins anew, and while it becomes a post its notes stay; the former post waits for its own", async ({

@@ -120,7 +120,7 @@ export const ComposerArea = memo(function ComposerArea({ followAfterSend, onJump
         <DraftAiEditor
           key={`${conversationId} ${ai.source}`}
           facts={facts}
-          source={ai.source}
+          opened={ai}
           onClose={() => view.set({ ai: null })}
         />
       )}

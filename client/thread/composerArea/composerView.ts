@@ -1,3 +1,4 @@
+import type { WritingSource } from "../../composer/ai/writing/keptWriting.ts";
 import type { AppRuntime } from "../../runtime/runtime.ts";
 import { defineSlice } from "../../runtime/slice.ts";
 
@@ -14,7 +15,7 @@ export const RESTING_COMPOSER = {
 export const composerView = defineSlice("composerView", "account", () => ({
   ...RESTING_COMPOSER,
   /** Where the AI editor is open, and for what text. It is there again when the user comes back. */
-  ai: null as { readonly conversationId: string; readonly source: string } | null,
+  ai: null as WritingSource | null,
   /** The AI editor makes a post of the field's text, and those notes must not go out in its place. */
   isMakingPost: false,
   /** A photo of the draft cannot be read, so the draft cannot go as it is. */

@@ -10,7 +10,7 @@ export interface ImageEditOperation {
   /** The picture as it was when the job started. */
   readonly before?: File;
   readonly result?: File;
-  /** The composer's text whose post has this cover. None once the user has taken it out. */
+  /** The `textId` of the draft whose post has this cover. None once the user has taken it out. */
   readonly coverOf?: string;
 }
 

@@ -27,6 +27,8 @@ interface ComposerAiEditorProps {
   writing: Writing;
   place: PostPlace;
   composerText: string;
+  /** It still is the text that the editor was opened for, though it may have been corrected. */
+  isSameText: boolean;
   canCreatePost: boolean;
   applyDisabled: boolean;
   /** Rejects with a text for the user. */
@@ -36,17 +38,17 @@ interface ComposerAiEditorProps {
 
 /** The sheet above the composer in which the AI rewrites its text or drafts a post. It sends nothing to the chat. */
 export function ComposerAiEditor(props: ComposerAiEditorProps) {
-  const { writing, place, composerText, canCreatePost, onApply, onClose } = props;
+  const { writing, place, composerText, isSameText, canCreatePost, onApply, onClose } = props;
   const { assistant } = writing;
   const state = useStore(assistant.view);
-  const cover = usePostCover(writing.cover, writing.source, canCreatePost);
+  const cover = usePostCover(writing.cover, writing.textId, canCreatePost);
   const [showsImageTab, setShowsImageTab] = useState(false);
   const section = useRef<HTMLElement>(null);
   const body = useRef<HTMLDivElement>(null);
   const instructionField = useRef<HTMLInputElement>(null);
   const { mode, applying } = state;
 
-  useLayoutEffect(() => assistant.followComposer(composerText), [assistant, composerText]);
+  useLayoutEffect(() => assistant.followComposer(composerText, isSameText), [assistant, composerText, isSameText]);
   useLayoutEffect(() => void body.current?.scrollTo(0, 0), [mode, showsImageTab]);
   useEffect(() => {
     section.current?.focus({ preventScroll: true });
@@ -87,7 +89,12 @@ export function ComposerAiEditor(props: ComposerAiEditorProps) {
     section.current?.focus({ preventScroll: true });
   }
 
-  function closeOnEscape(event: KeyboardEvent) {
+  function handleKey(event: KeyboardEvent) {
+    // Here the focus waits for the variant: one Enter takes it, the next one sends it.
+    if (event.key === "Enter" && event.target === section.current && !isPost && !props.applyDisabled) {
+      event.preventDefault();
+      void apply();
+    }
     if (event.key !== "Escape" || event.defaultPrevented || event.nativeEvent.isComposing) return;
     event.preventDefault();
     event.stopPropagation();
@@ -95,7 +102,7 @@ export function ComposerAiEditor(props: ComposerAiEditorProps) {
   }
 
   return (
-    <section ref={section} className="aiEditor" tabIndex={-1} aria-label={title} onKeyDown={closeOnEscape}>
+    <section ref={section} className="aiEditor" tabIndex={-1} aria-label={title} onKeyDown={handleKey}>
       <header>
         <h2>
           {!isPost && <SparkleGlyph size="small" />}

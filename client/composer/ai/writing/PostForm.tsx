@@ -28,8 +28,8 @@ interface PostFormProps extends CoverFormProps {
 /** What the post is to say, and what it is to show. */
 export function PostForm({ settings, showsImageTab, onTab, ...coverForm }: PostFormProps) {
   const { assistant, cover } = coverForm;
-  const { drafts, applying } = useStore(assistant.view);
-  const { source, result, format } = drafts.post;
+  const { drafts, notes, applying } = useStore(assistant.view);
+  const { source = notes, result, format } = drafts.post;
   const imageLabel = (
     <span className="aiTabLabel">
       {cover.busy && <Spinner />}

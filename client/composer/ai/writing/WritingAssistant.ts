@@ -15,8 +15,8 @@ import { loadRecentAiLanguages, rememberAiLanguage } from "./recentLanguages.ts"
 export type AiMode = "text" | "post";
 
 export interface AiAssistantDraft extends PostChoices {
-  /** What a plain run corrects; for a post, the brief. */
-  readonly source: string;
+  /** What a plain run corrects; for a post, the brief. Until one is typed, the notes are it. */
+  readonly source?: string;
   /** What the composer held when the result was asked for. */
   readonly baseComposerText: string;
   readonly result: string;
@@ -34,6 +34,8 @@ export interface AssistantState {
   readonly mode: AiMode;
   readonly drafts: Readonly<Record<AiMode, AiAssistantDraft>>;
   readonly composerText: string;
+  /** The text that the editor was opened for, as last seen: the composer may hold another one since, or none. */
+  readonly notes: string;
   readonly recentLanguages: readonly string[];
   readonly running: boolean;
   readonly applying: boolean;
@@ -59,11 +61,12 @@ export class WritingAssistant {
       emoji: "auto",
       audience: "",
     };
-    const draft = { ...settings, source: text, baseComposerText: text, result: "", revision: 0, dirty: false };
+    const draft = { ...settings, baseComposerText: text, result: "", revision: 0, dirty: false };
     this.view = createStore<AssistantState>(() => ({
       mode: text.trim() ? "text" : "post",
-      drafts: { text: draft, post: { ...draft, ...post } },
+      drafts: { text: { ...draft, source: text }, post: { ...draft, ...post } },
       composerText: text,
+      notes: text,
       recentLanguages: loadRecentAiLanguages(context.accountId),
       running: false,
       applying: false,
@@ -77,11 +80,13 @@ export class WritingAssistant {
     this.#hasBegun = true;
   }
 
-  followComposer(composerText: string): void {
-    if (composerText === this.view.getState().composerText) return;
-    this.cancel();
+  /** A run ends when the text that it was given has changed. */
+  followComposer(composerText: string, isSameText: boolean): void {
+    const before = this.view.getState();
+    if (composerText === before.composerText) return;
     this.#change("text", { source: composerText });
-    this.view.setState({ composerText, error: "" });
+    this.view.setState({ composerText, notes: isSameText ? composerText : before.notes, error: "" });
+    if (textToSend(this.view.getState()) !== textToSend(before)) this.cancel();
   }
 
   switchMode(mode: AiMode): void {
@@ -189,7 +194,7 @@ export function isReadyToApply(state: AssistantState): boolean {
 }
 
 export function textToSend(state: AssistantState, refine = false): string {
-  const { source, result } = state.drafts[state.mode];
+  const { source = state.notes, result } = state.drafts[state.mode];
   if (state.mode === "text" && hasComposerChanged(state)) return state.composerText;
   return (refine && result) || source;
 }

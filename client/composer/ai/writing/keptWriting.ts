@@ -4,10 +4,15 @@ import { aiContextOf } from "../aiContext.ts";
 import { type CoverWork, newCoverWork } from "./usePostCover.ts";
 import { type AiAssistantDraft, WritingAssistant } from "./WritingAssistant.ts";
 
-/** What the AI has been asked for in a chat, and what it has made. */
-export interface Writing {
-  /** The composer's text that the editor was opened for. */
+/** The composer's text that the editor was opened for. */
+export interface WritingSource {
+  readonly conversationId: string;
+  readonly textId: string;
   readonly source: string;
+}
+
+/** What the AI has been asked for in a chat, and what it has made. */
+export interface Writing extends WritingSource {
   readonly assistant: WritingAssistant;
   readonly cover: CoverWork;
 }
@@ -15,20 +20,22 @@ export interface Writing {
 /** By chat. Tokens were paid for it, so it outlives its editor, and the post a reload. */
 const writings = defineResource("aiWritings", "account", () => new Map<string, Writing>());
 
-/** What was made for this text is there again. Another text starts anew. */
-export function writingFor(app: AppRuntime, conversationId: string, source: string): Writing {
+/** A variant is there again for the same text, and a post for one that was only corrected since. */
+export function writingFor(app: AppRuntime, opened: WritingSource): Writing {
+  const { conversationId, textId, source } = opened;
   const all = app.resource(writings);
   const held = all.get(conversationId);
-  if (held?.source === source) return held;
+  const sameText = held?.textId === textId ? held : undefined;
+  if (sameText?.source === source) return sameText;
   const context = aiContextOf(app, conversationId);
   const { forms, type } = app.resource(typedForms);
   const form = postForm(conversationId);
-  const kept = forms.getState()[form] as { source: string; post: AiAssistantDraft } | undefined;
-  const assistant = new WritingAssistant(context, source, kept?.source === source ? kept.post : undefined);
+  const kept = forms.getState()[form] as { textId: string; post: AiAssistantDraft } | undefined;
+  const assistant = new WritingAssistant(context, source, kept?.textId === textId ? kept.post : undefined);
   assistant.view.subscribe(({ drafts: { post } }, before) => {
-    if (post !== before.drafts.post) type(form, { source, post });
+    if (post !== before.drafts.post) type(form, { textId, post });
   });
-  const writing = { source, assistant, cover: newCoverWork(context) };
+  const writing = { ...opened, assistant, cover: sameText?.cover ?? newCoverWork(context) };
   all.set(conversationId, writing);
   return writing;
 }

@@ -1,4 +1,3 @@
-import { composerText } from "../../../conversations/drafts/composerState.ts";
 import { IconButton } from "../../../look/controls/IconButton.tsx";
 import { AiTextGlyph } from "../../../look/icons/glyphs.ts";
 import { useApp, useSlice } from "../../../runtime/context.ts";
@@ -21,7 +20,10 @@ export function AiButton({ facts }: { facts: ComposerFacts }) {
       title={blockReason || label}
       aria-expanded={isOpen}
       disabled={blockReason !== ""}
-      onClick={() => app.slice(composerView).set({ ai: { conversationId, source: composerText(app).body } })}
+      onClick={() => {
+        const { textId = "", body: source = "" } = app.do.drafts.composerDraftSnapshot() ?? {};
+        app.slice(composerView).set({ ai: { conversationId, textId, source } });
+      }}
     />
   );
 }

@@ -1,7 +1,7 @@
 import { useCallback, useLayoutEffect, useState, useSyncExternalStore } from "react";
 import { useStore } from "zustand";
 import { type AiResult, ComposerAiEditor } from "../../../composer/ai/writing/ComposerAiEditor.tsx";
-import { forgetPost, writingFor } from "../../../composer/ai/writing/keptWriting.ts";
+import { forgetPost, type WritingSource, writingFor } from "../../../composer/ai/writing/keptWriting.ts";
 import { conversationAvatarSrc } from "../../../conversations/display/conversationAvatars.ts";
 import { useUserFacts } from "../../../conversations/display/userFacts.ts";
 import { composerField, composerText, writableConversationId } from "../../../conversations/drafts/composerState.ts";
@@ -14,23 +14,24 @@ import { useAiAccess } from "./useAiAccess.ts";
 
 interface DraftAiEditorProps {
   facts: ComposerFacts;
-  /** The text that it was opened for. Mount it anew for another, or for another chat. */
-  source: string;
+  /** Mount it anew for another text, or for another chat. */
+  opened: WritingSource;
   onClose(): void;
 }
 
 /** The AI editor over the open chat's draft. */
-export function DraftAiEditor({ facts, source, onClose }: DraftAiEditorProps) {
+export function DraftAiEditor({ facts, opened, onClose }: DraftAiEditorProps) {
   const app = useApp();
-  const [writing] = useState(() => writingFor(app, facts.conversationId, source));
+  const [writing] = useState(() => writingFor(app, opened));
   const me = useUserFacts();
   const title = useChatTitle();
-  const typed = useComposerText(facts.conversationId);
+  const { textId = "", body = "" } = useDraftInField(facts.conversationId) ?? {};
+  const isSameText = textId === writing.textId;
   const { obstacle, canCreatePost } = useAiAccess(facts);
   const { conversation, conversationId } = facts;
   const view = app.slice(composerView);
   const isPost = useStore(writing.assistant.view, ({ mode }) => mode === "post");
-  const isMakingPost = isPost && canCreatePost && source !== "";
+  const isMakingPost = isPost && canCreatePost && isSameText && body !== "";
   useLayoutEffect(() => {
     view.set({ isMakingPost });
     return () => view.set({ isMakingPost: false });
@@ -48,12 +49,11 @@ export function DraftAiEditor({ facts, source, onClose }: DraftAiEditorProps) {
     if (!canCreatePost) throw new Error("Создание поста сейчас недоступно.");
     await app.do.draftMedia.applyComposerPost(text, cover, conversationId);
     forgetPost(app, conversationId);
-    if (cover) view.set({ isMediaComposerOpen: true });
   }
 
   function close() {
     onClose();
-    if (!view.get().isMediaComposerOpen) app.do.drafts.focusComposer();
+    app.do.drafts.focusComposer();
   }
 
   return (
@@ -64,7 +64,8 @@ export function DraftAiEditor({ facts, source, onClose }: DraftAiEditorProps) {
         avatarSrc: conversation && conversationAvatarSrc(conversation, me),
         type: conversation?.type === "group" ? "group" : "channel",
       }}
-      composerText={typed}
+      composerText={body}
+      isSameText={isSameText}
       canCreatePost={canCreatePost}
       applyDisabled={obstacle !== ""}
       onApply={apply}
@@ -74,11 +75,11 @@ export function DraftAiEditor({ facts, source, onClose }: DraftAiEditorProps) {
 }
 
 /** Follows the typing when it pauses. */
-function useComposerText(conversationId: string): string {
+function useDraftInField(conversationId: string) {
   const app = useApp();
   const subscribe = useCallback(
     (listener: () => void) => app.resource(draftStore).subscribeConversation(conversationId, listener),
     [app, conversationId],
   );
-  return useSyncExternalStore(subscribe, () => composerText(app).body);
+  return useSyncExternalStore(subscribe, app.do.drafts.composerDraftSnapshot);
 }
