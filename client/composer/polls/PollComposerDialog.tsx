@@ -14,7 +14,14 @@ import { Banner } from "../../look/status/Banner.tsx";
 import { useApp } from "../../runtime/context.ts";
 import { currentUserId } from "../../session/login.ts";
 import { PollAnswers } from "./PollAnswers.tsx";
-import { isBadExplanation, lengthOf, POLL_LIMITS, validatePollDraft, withMode } from "./pollDraftRules.ts";
+import {
+  isBadExplanation,
+  lengthOf,
+  POLL_LIMITS,
+  validatePollDraft,
+  withMode,
+  withoutBlankEnd,
+} from "./pollDraftRules.ts";
 import { usePollDraft } from "./usePollDraft.ts";
 import "./PollComposerDialog.css";
 
@@ -45,8 +52,12 @@ export function PollComposerDialog({ conversationId, onSent, onClose }: PollComp
   const kind = draft.quiz ? "тест" : "опрос";
 
   async function submitPollDraft() {
-    if (validatePollDraft(draft)) {
-      flushSync(() => setWasRefused(true));
+    const poll = withoutBlankEnd(draft);
+    if (validatePollDraft(poll)) {
+      flushSync(() => {
+        change(poll);
+        setWasRefused(true);
+      });
       const find = (selector: string) => form.current?.querySelector<HTMLElement>(selector);
       (find("[aria-invalid]") ?? find("input[type=radio]"))?.focus();
       return;
@@ -54,7 +65,7 @@ export function PollComposerDialog({ conversationId, onSent, onClose }: PollComp
     freeze();
     setIsSending(true);
     setSendError("");
-    const sent = app.do.sending.sendMessage(conversationId, { kind: "poll", poll: draft, clientRequestId: requestId });
+    const sent = app.do.sending.sendMessage(conversationId, { kind: "poll", poll, clientRequestId: requestId });
     onSent();
     const outcome = await sent;
     if (outcome.ok) {

@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { emptyPollDraft, type PollDraft, validatePollDraft, withoutOption } from "./pollDraftRules.ts";
+import { emptyPollDraft, type PollDraft, validatePollDraft, withoutBlankEnd, withoutOption } from "./pollDraftRules.ts";
 
 const DRAFT = { ...emptyPollDraft(), question: "Когда?", options: ["Пн", "Вт", "Ср"] };
 
@@ -18,4 +18,17 @@ test.each<[Partial<PollDraft>, string | undefined]>([
 test("the mark of the correct answer follows its answer, and goes with it", () => {
   const quiz = { ...DRAFT, quiz: true, correct_option_index: 1 };
   expect([0, 1, 2].map((index) => withoutOption(quiz, index).correct_option_index)).toEqual([0, undefined, 1]);
+});
+
+test("empty answers at the end go, down to the two that a poll needs", () => {
+  const ends = [
+    ["Пн", "Вт", "Ср", " ", ""],
+    ["Пн", "", "Ср"],
+    ["Пн", "", ""],
+  ];
+  expect(ends.map((options) => withoutBlankEnd({ ...DRAFT, options }).options)).toEqual([
+    ["Пн", "Вт", "Ср"],
+    ["Пн", "", "Ср"],
+    ["Пн", ""],
+  ]);
 });

@@ -68,3 +68,9 @@ export function withoutOption(draft: PollDraft, index: number): PollDraft {
     correct_option_index: correct === index ? undefined : correct - Number(correct > index),
   };
 }
+
+/** Enter behind the last answer opens one more, and nobody has to clear it away. */
+export function withoutBlankEnd(draft: PollDraft): PollDraft {
+  const written = draft.options.findLastIndex((option) => option.trim()) + 1;
+  return { ...draft, options: draft.options.slice(0, Math.max(written, POLL_LIMITS.fewestOptions)) };
+}
