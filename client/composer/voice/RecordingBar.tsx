@@ -42,13 +42,17 @@ export function RecordingBar({ isInComposer, onSent, onClose }: RecordingBarProp
       <Button variant="quiet" onClick={onClose}>
         Отмена
       </Button>
-      {/* It lies where the microphone button was, and neither a double click nor a held key is a wish to send. */}
+      {/* It lies where the microphone button was, and a held key is no wish to send. */}
       <Button
         variant="speak"
         autoFocus={isInComposer}
         aria-disabled={!recorder}
-        onKeyDown={(event) => event.repeat && event.key === "Enter" && event.preventDefault()}
-        onClick={(event) => event.detail < 2 && send()}
+        onKeyDown={(event) => {
+          // Whoever writes on has pressed the microphone by mistake, and the space after the word would send.
+          if (/^\S$/.test(event.key)) event.currentTarget.blur();
+          if (event.repeat && event.key === "Enter") event.preventDefault();
+        }}
+        onClick={send}
       >
         Отправить
       </Button>
