@@ -1,7 +1,7 @@
 import { type KeyboardEvent, type ReactNode, useLayoutEffect, useRef } from "react";
 import { isImageFile, isSentAsFile } from "../../core/media/attachedFiles.ts";
-import { editHistoryOf, isRecipeEdited } from "../../core/media/editHistory.ts";
-import { defaultEditRecipe, type ImageEditRecipe, ORIGINAL_SOURCE } from "../../core/media/editRecipe.ts";
+import { editHistoryOf, hasEdits, isRecipeEdited } from "../../core/media/editHistory.ts";
+import { defaultEditRecipe, type ImageEditRecipe } from "../../core/media/editRecipe.ts";
 import { fileEditKey, getFileEditMeta } from "../../core/media/fileEditMeta.ts";
 import { shownEditOf } from "../../core/media/mediaImage.ts";
 import { useAskBeforeUnload } from "../../frame/forms/useAskBeforeUnload.ts";
@@ -303,11 +303,6 @@ function askToLeave(): Promise<boolean> {
     confirmLabel: "Не сохранять",
     danger: true,
   });
-}
-
-function hasEdits(file: File): boolean {
-  const { sourceId, recipe } = editHistoryOf(file).present;
-  return sourceId !== ORIGINAL_SOURCE || isRecipeEdited(recipe);
 }
 
 function FileCard({ file, isSendable }: { file: File; isSendable: boolean }) {

@@ -1,3 +1,4 @@
+import { hasEdits } from "./editHistory.ts";
 import { copyOfFile, editMetaOf, getFileEditMeta, setFileEditMeta } from "./fileEditMeta.ts";
 
 export function isImageFile({ type, name }: Pick<File, "type" | "name">): boolean {
@@ -14,7 +15,7 @@ export function cloneFileAsAttachmentMode(file: File, asFile: boolean): File {
   return setFileEditMeta(copyOfFile(meta.original), { ...meta, asFile, prepared: false });
 }
 
-/** Pictures go together: with one original among them, all are originals. */
+/** Pictures go together: all as originals if one does, unless that would show what was painted over. */
 export function appendUniqueFiles(current: readonly File[], added: readonly File[]): File[] {
   const files = [...current];
   const known = new Set(current.map(identity));
@@ -22,9 +23,10 @@ export function appendUniqueFiles(current: readonly File[], added: readonly File
     if (!known.has(identity(file))) files.push(file);
     known.add(identity(file));
   }
-  const asFiles = [...current, ...added].some(isSentAsFile);
-  const isPhoto = (file: File) => isImageFile(file) && !isSentAsFile(file);
-  return files.map((file) => (asFiles && isPhoto(file) ? cloneFileAsAttachmentMode(file, true) : file));
+  const showsEdits = current.some((file) => hasEdits(file) && !isSentAsFile(file));
+  const asFile = !showsEdits && [...current, ...added].some(isSentAsFile);
+  const joins = (file: File) => isImageFile(file) && isSentAsFile(file) !== asFile;
+  return files.map((file) => (joins(file) ? cloneFileAsAttachmentMode(file, asFile) : file));
 }
 
 function identity({ name, size, lastModified }: File): string {

@@ -7,6 +7,8 @@ export interface Size {
 }
 
 export const EDIT_OUTPUT_MAX_EDGE = 2560;
+/** A picture that is longer counts as this long, or nobody could read a long screenshot. */
+const LONGEST_SHAPE = 2.2;
 export const TEXT_LINE_HEIGHT = 1.2;
 
 export function sourceToViewPoint({ x, y }: Point, { crop, rotation }: ImageEditRecipe): Point {
@@ -22,7 +24,8 @@ export function viewToSourcePoint(point: Point, { crop, rotation }: ImageEditRec
 export function editOutputSize(source: Size, recipe: ImageEditRecipe, maxEdge = EDIT_OUTPUT_MAX_EDGE): Size {
   const across = source.width * recipe.crop.width;
   const down = source.height * recipe.crop.height;
-  const scale = Math.min(1, maxEdge / Math.max(across, down));
+  const longest = Math.min(Math.max(across, down), LONGEST_SHAPE * Math.min(across, down));
+  const scale = Math.min(1, maxEdge / longest);
   const [width, height] = [Math.max(1, Math.round(across * scale)), Math.max(1, Math.round(down * scale))];
   return recipe.rotation % 180 ? { width: height, height: width } : { width, height };
 }

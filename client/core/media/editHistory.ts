@@ -44,6 +44,11 @@ export function editHistoryOf(file: File): ImageEditHistory {
   return meta?.history ?? newEditHistory(ORIGINAL_SOURCE, meta?.recipe);
 }
 
+export function hasEdits(file: File): boolean {
+  const { sourceId, recipe } = editHistoryOf(file).present;
+  return sourceId !== ORIGINAL_SOURCE || isRecipeEdited(recipe);
+}
+
 /** The picture that the present recipe is drawn over. */
 export function currentEditSource(file: File): File {
   const meta = getFileEditMeta(file);

@@ -54,6 +54,12 @@ test("with one original among them, all pictures are originals, and no file join
   }
 });
 
+test("an original that joins an edited photo goes as a photo, too, and the edits stay", () => {
+  const edited = withFileEditMeta(file("a"), { recipe: { ...defaultEditRecipe, rotation: 90 } });
+  const files = appendUniqueFiles([edited], [cloneFileAsAttachmentMode(file("b"), true)]);
+  expect([files[0], ...files.map(isSentAsFile)]).toEqual([edited, false, false]);
+});
+
 test.each([
   [0, { x: 0, y: 0 }, { width: 2560, height: 1707 }],
   [90, { x: 1, y: 0 }, { width: 1707, height: 2560 }],
@@ -64,6 +70,12 @@ test.each([
   expect(sourceToViewPoint({ x: 0.25, y: 0.5 }, recipe)).toEqual(corner);
   expect(viewToSourcePoint(corner, recipe)).toEqual({ x: 0.25, y: 0.5 });
   expect(editOutputSize({ width: 6000, height: 4000 }, recipe)).toEqual(size);
+});
+
+test("a long screenshot and a panorama stay sharp", () => {
+  const sizeOf = (width: number, height: number) => editOutputSize({ width, height }, defaultEditRecipe);
+  expect(sizeOf(1080, 12_000)).toEqual({ width: 1080, height: 12_000 });
+  expect(sizeOf(12_000, 2400)).toEqual({ width: 5818, height: 1164 });
 });
 
 test.each([
