@@ -10,12 +10,15 @@ interface VideoProps {
   onError(): void;
 }
 
+/** Until the page closes: whoever has muted one video would be startled by the next. */
+const sound = { volume: 1, muted: false };
+
 /** Plays at once. Its own full-screen button is left out: on the desktop only the window can fill the screen. */
 export function DesktopAwareVideo({ src, title, playbackRate, initialTime, onPositionChange, onError }: VideoProps) {
   const ref = useRef<HTMLVideoElement>(null);
   useEffect(() => {
     // Loading a source puts the rate back to the default one.
-    if (ref.current) ref.current.defaultPlaybackRate = ref.current.playbackRate = playbackRate;
+    if (ref.current) Object.assign(ref.current, sound, { playbackRate, defaultPlaybackRate: playbackRate });
   }, [playbackRate]);
 
   function resume({ currentTarget: video }: SyntheticEvent<HTMLVideoElement>) {
@@ -42,6 +45,7 @@ export function DesktopAwareVideo({ src, title, playbackRate, initialTime, onPos
       onLoadedMetadata={resume}
       onTimeUpdate={report}
       onPause={report}
+      onVolumeChange={({ currentTarget: { volume, muted } }) => Object.assign(sound, { volume, muted })}
       onError={onError}
     />
   );

@@ -10,6 +10,7 @@ export interface MediaGeometryCache {
 
 /** A thumbnail's sides are rounded to whole pixels, which is no reason to move the thread. */
 const SAME_SHAPE = 0.02;
+const USUAL_VIDEO = 16 / 9;
 
 /** The shapes of pictures, so that an album has its form before they have loaded and keeps it when drawn again. */
 export const mediaGeometryCache = defineResource("mediaGeometry", "account", (): MediaGeometryCache => {
@@ -17,7 +18,10 @@ export const mediaGeometryCache = defineResource("mediaGeometry", "account", ():
   // A sent file gets another id when the server confirms it, but keeps its name and size.
   const likeness = ({ filename, size_bytes }: Attachment) => `${size_bytes} ${filename}`;
   const get = (attachment: Attachment) =>
-    learnt.get(attachment.id) ?? statedRatio(attachment) ?? learnt.get(likeness(attachment));
+    learnt.get(attachment.id) ??
+    statedRatio(attachment) ??
+    learnt.get(likeness(attachment)) ??
+    (attachment.kind === "video" ? USUAL_VIDEO : undefined);
   return {
     get,
     remember(attachment, ratio) {

@@ -42,7 +42,9 @@ export function ViewerFrame({ label = "Просмотр вложения", onClo
     const dialog = ref.current;
     if (!dialog) return;
     dialog.showModal();
-    (dialog.querySelector<HTMLElement>("[data-autofocus]") ?? dialog.querySelector<HTMLElement>(".viewer"))?.focus();
+    const first = dialog.querySelector<HTMLElement>("[data-autofocus]") ?? dialog.querySelector<HTMLElement>(".viewer");
+    // After typing, the browser would frame the whole document.
+    first?.focus({ focusVisible: false });
     return () => dialog.close();
   }, []);
 

@@ -1,15 +1,18 @@
 import { Stepper } from "../../look/controls/Stepper.tsx";
-import { clampViewerZoom, VIEWER_MAX_ZOOM, VIEWER_MIN_ZOOM, VIEWER_ZOOM_STEP } from "./viewerRules.ts";
+import { clampViewerZoom, VIEWER_MAX_ZOOM, VIEWER_MIN_ZOOM } from "./viewerRules.ts";
 import "./ZoomStepper.css";
 
 interface ZoomStepperProps {
   zoom: number;
+  maxZoom?: number;
   /** What grows and shrinks, as it stands after «Увеличить». */
   subject: string;
   onZoom(zoom: number): void;
 }
 
-export function ZoomStepper({ zoom, subject, onZoom }: ZoomStepperProps) {
+export function ZoomStepper({ zoom, maxZoom = VIEWER_MAX_ZOOM, subject, onZoom }: ZoomStepperProps) {
+  // A quarter, or more where there is a longer way to go.
+  const step = maxZoom / 16;
   const percent = `${Math.round(zoom * 100)}%`;
   return (
     <Stepper
@@ -17,9 +20,9 @@ export function ZoomStepper({ zoom, subject, onZoom }: ZoomStepperProps) {
       label="Масштаб"
       subject={subject}
       resetLabel={`Сбросить масштаб: ${percent}`}
-      onLess={zoom > VIEWER_MIN_ZOOM ? () => onZoom(clampViewerZoom(zoom - VIEWER_ZOOM_STEP)) : undefined}
+      onLess={zoom > VIEWER_MIN_ZOOM ? () => onZoom(clampViewerZoom(zoom - step, maxZoom)) : undefined}
       onReset={() => onZoom(1)}
-      onMore={zoom < VIEWER_MAX_ZOOM ? () => onZoom(clampViewerZoom(zoom + VIEWER_ZOOM_STEP)) : undefined}
+      onMore={zoom < maxZoom ? () => onZoom(clampViewerZoom(zoom + step, maxZoom)) : undefined}
     >
       {percent}
     </Stepper>

@@ -62,7 +62,7 @@ export function buildOptimisticMessage(user: MessageAuthor, conversationId: stri
 
 /** Stands for a picked file until the server has stored it. */
 export function buildLocalAttachment(messageId: string, file: File, index: number): Attachment {
-  const { asFile, size } = getFileEditMeta(file) ?? {};
+  const { asFile, prepared } = getFileEditMeta(file) ?? {};
   const type = asFile ? "" : file.type;
   const kind = type.startsWith("image/") ? "image" : type.startsWith("video/") ? "video" : "file";
   const url = URL.createObjectURL(file);
@@ -72,7 +72,7 @@ export function buildLocalAttachment(messageId: string, file: File, index: numbe
     filename: file.name,
     mime_type: file.type || "application/octet-stream",
     size_bytes: file.size,
-    ...size,
+    ...(typeof prepared === "object" && prepared),
     url,
     thumbnail_url: kind === "image" ? url : undefined,
   };

@@ -1,5 +1,6 @@
 import type { ImageEditJob } from "../../records/imageEdit.ts";
 import { newClientRequestId } from "../requests/clientRequestId.ts";
+import type { Size } from "./editGeometry.ts";
 import { defaultEditRecipe, type ImageEditHistory, type ImageEditRecipe } from "./editRecipe.ts";
 
 /** An AI job on a photo that has been neither applied nor discarded. */
@@ -29,8 +30,8 @@ export interface FileEditMeta {
   recipe: ImageEditRecipe;
   /** The original goes as a document, whatever was edited. */
   asFile: boolean;
-  /** The file already is the edited picture. */
-  prepared?: boolean;
+  /** The file already is the edited picture. Its size gives the bubble the right shape before it has loaded. */
+  prepared?: boolean | Size;
   history?: ImageEditHistory;
   /** AI results that a state of the history stands on, by job id. */
   sources?: Record<string, File>;

@@ -79,11 +79,12 @@ export async function renderMediaFile(file: File, asFile = editMetaOf(file).asFi
     const name = meta.original.name.replace(/\.[^.]*$/, "") + (blob.type === "image/png" ? ".png" : ".jpg");
     rendered = new File([blob], name, { type: blob.type });
   } else {
-    // It goes unchanged, but only if it can be shown.
-    (await decodeMediaImage(source)).dispose();
     rendered = cloneFileAsAttachmentMode(file, false);
   }
-  return setFileEditMeta(rendered, { ...meta, asFile: false, prepared: true });
+  // One that goes unchanged may be broken, and fails here.
+  const { width, height, dispose } = await decodeMediaImage(rendered);
+  dispose();
+  return setFileEditMeta(rendered, { ...meta, asFile: false, prepared: { width, height } });
 }
 
 async function displayableImageBlob(source: File): Promise<Blob> {

@@ -4,6 +4,7 @@ import { page, userEvent } from "vitest/browser";
 import "../../../look/base.css";
 import { AppContext } from "../../../runtime/context.ts";
 import { createAppRuntime } from "../../../runtime/runtime.ts";
+import { DesktopAwareVideo } from "../../media/DesktopAwareVideo.tsx";
 import { AttachmentViewerDialog } from "../AttachmentViewerDialog.tsx";
 import { viewerFeature } from "../feature.ts";
 import type { ViewerMediaItem } from "../viewerState.ts";
@@ -43,7 +44,7 @@ test("zooming keeps the middle in place, a drag pans, and turning or stepping st
   for (let turn = 0; turn < 6; turn++) wheel(-100);
   await expect.element(button("Сбросить масштаб")).toHaveTextContent("400%");
   await expect.element(button("Увеличить изображение")).toBeDisabled();
-  await expect.poll(() => stage().scrollWidth).toBe(4 * stage().clientWidth);
+  await expect.poll(() => stage().scrollHeight).toBe(4 * stage().clientHeight);
   await expect.poll(middle).toBeCloseTo(0.5, 2);
 
   await drag(-240, 150);
@@ -108,4 +109,26 @@ test("two fingers enlarge a picture, and neither closes it", async () => {
   touch("pointermove", 2, 780);
   touch("pointerup", 2, 780);
   await expect.element(button("Сбросить масштаб")).toHaveTextContent("250%");
+});
+
+test("after a muted video the next one is silent, too", async () => {
+  const nothing = () => {};
+  const view = (
+    <DesktopAwareVideo
+      src={undefined}
+      title=""
+      playbackRate={1}
+      initialTime={() => 0}
+      onPositionChange={nothing}
+      onError={nothing}
+    />
+  );
+  const video = () => document.querySelector("video") as HTMLVideoElement;
+  const { unmount } = await render(view);
+  const heard = new Promise((resolve) => video().addEventListener("volumechange", resolve));
+  video().muted = true;
+  await heard;
+  await unmount();
+  await render(view);
+  expect(video().muted).toBe(true);
 });

@@ -60,7 +60,7 @@ export function MediaViewer(props: ViewerProps) {
   const address = useMediaAddress(videoPlaybackSource(attachment), assetToken);
   const { filename, mime_type: mimeType } = attachment;
   const shownUrl = useHeicImageUrl({ ...address, src: isPicture ? address.src : undefined }, filename, mimeType);
-  const view = usePictureView(stage, id, isPicture);
+  const view = usePictureView(stage, attachment, isPicture);
   const fullscreen = useFullscreen(card);
   const controls = useViewerControls(id, fullscreen.active);
   const { swipeOffset, handlers } = useStageGestures(view, () => isPicture && controls.toggle(), onClose);
@@ -144,7 +144,7 @@ export function MediaViewer(props: ViewerProps) {
       >
         {isPicture ? (
           <>
-            <ZoomStepper zoom={view.zoom} subject="изображение" onZoom={view.setZoom} />
+            <ZoomStepper zoom={view.zoom} maxZoom={view.maxZoom} subject="изображение" onZoom={view.setZoom} />
             <IconButton
               icon={RotateGlyph}
               label="Повернуть изображение"
