@@ -130,6 +130,12 @@ test("bad files are named, and the rest of the draft goes out; what is chosen as
   await pick(page, "Файл", [photo("Макет.jpg")]);
   await named(page, "Отправить · 1").click();
   await lastMessage(server).toMatchObject({ attachments: [{ name: "Макет.jpg", kind: "file" }] });
+
+  const [scan, video] = [textFile("Скан.tif", "II*", "image/tiff"), textFile("IMG_0412.MOV", "кадры", "")];
+  await pick(page, "Изображение", [scan, video]);
+  await named(page, "Убрать Скан.tif").waitFor();
+  await field(page).press("Enter");
+  await lastMessage(server).toMatchObject({ attachments: [{ kind: "file" }, { type: "video/quicktime" }] });
 });
 
 test("a dropped folder is named; a file that has left the disk still goes, unless it was too large to copy", async ({
