@@ -2,15 +2,15 @@ import { useMemo, useRef, useState, type KeyboardEvent } from "react";
 import { SearchField } from "../../look/controls/SearchField.tsx";
 import { SearchGlyph } from "../../look/icons/glyphs.ts";
 import { EmptyState } from "../../look/status/EmptyState.tsx";
-import { useApp, useSlice } from "../../runtime/context.ts";
+import { useApp } from "../../runtime/context.ts";
 import { EmojiGrid, type EmojiActions, type EmojiGridHandle } from "./EmojiGrid.tsx";
-import { emojiSearch, recentEmojis } from "./emojiPicks.ts";
+import { recentEmojis } from "./emojiPicks.ts";
 import { emojiPopoverCategories } from "./emojiPopoverCategories.ts";
 
 /** The search and the grid, for an `EmojiPickerFrame`. */
 export function EmojiPopover({ label, ...actions }: EmojiActions & { label: string }) {
   const app = useApp();
-  const query = useSlice(emojiSearch, (search) => search.query);
+  const [query, setQuery] = useState("");
   // As they were at the opening: a pick must not move the next emoji from under the pointer.
   const [recents] = useState(app.slice(recentEmojis).get().emojis);
   const categories = useMemo(() => emojiPopoverCategories(query, recents), [query, recents]);
@@ -33,7 +33,7 @@ export function EmojiPopover({ label, ...actions }: EmojiActions & { label: stri
         placeholder="Поиск эмодзи"
         data-autofocus
         value={query}
-        onChange={(typed) => app.slice(emojiSearch).set({ query: typed })}
+        onChange={setQuery}
         onFocus={(event) => event.target.select()}
         onKeyDown={enterGrid}
       />

@@ -6,9 +6,6 @@ const recentEmojiStorageKey = "velmo.emoji.recents";
 const MOST_RECENTS = 32;
 const MOST_STORED = 24;
 
-/** The composer's picker and that of reactions share their search. */
-export const emojiSearch = defineSlice("emojiSearch", "account", () => ({ query: "" }));
-
 /** Newest first. */
 export const recentEmojis = defineSlice("recentEmojis", "account", () => {
   const stored = readStoredJson(recentEmojiStorageKey);
