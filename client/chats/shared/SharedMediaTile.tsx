@@ -54,7 +54,10 @@ export function SharedMediaTile({
           decoding="async"
           draggable={false}
           referrerPolicy="no-referrer"
-          onLoad={({ currentTarget: image }) => onDimensions(item, image.naturalWidth, image.naturalHeight)}
+          onLoad={({ currentTarget: image }) => {
+            image.dataset.loaded = "";
+            onDimensions(item, image.naturalWidth, image.naturalHeight);
+          }}
           onError={address.onError}
         />
       )}
