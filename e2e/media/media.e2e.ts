@@ -152,6 +152,10 @@ test("a broken, empty, huge or mislabelled file says so in its place, and none r
     await viewer(page).getByText(sentence).waitFor();
     await closeViewer(page);
   }
+  await send([new File(["план"], "план.txt"), new File(["не слайды"], "слайды.pptx")]);
+  await button(page, "слайды.pptx").click({ button: "right" });
+  await page.getByRole("menuitem", { name: "Скачать вложение" }).click();
+  await page.getByText("Не скачано без проверки: «слайды.pptx».").waitFor();
 
   // Outside the fixture's pages, for which a refused script is an error.
   const apart = await context.browser()?.newPage();

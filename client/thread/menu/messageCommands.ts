@@ -1,5 +1,6 @@
 import { extractMessageLinks } from "../../chats/shared/messageLinks.ts";
 import { voiceNotes } from "../../composer/voice/voiceNotes.ts";
+import { decodeFileName } from "../../content/contentTexts.ts";
 import {
   DOWNLOAD_FAILED_TEXT,
   downloadMessageAttachments,
@@ -129,7 +130,12 @@ const download: MessageCommand = {
     message?.attachments?.filter(isDownloadable).length === 1 ? "Скачать вложение" : "Скачать вложения",
   isOffered: ({ message }) => Boolean(message?.attachments?.some(isDownloadable)),
   async run(app, { message, assetToken }) {
-    if (!(await downloadMessageAttachments(app, message?.attachments ?? [], assetToken))) {
+    const files = message?.attachments ?? [];
+    const left = files.filter((file) => !isDownloadable(file)).map(({ filename }) => `«${decodeFileName(filename)}»`);
+    if (left.length > 0) {
+      app.do.status.setNotice(`Не скачано без проверки: ${left.join(", ")}. Откройте документ, чтобы скачать его.`);
+    }
+    if (!(await downloadMessageAttachments(app, files, assetToken))) {
       app.do.status.setErrorText(`${DOWNLOAD_FAILED_TEXT} Проверьте соединение и попробуйте снова.`);
     }
   },
