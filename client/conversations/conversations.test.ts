@@ -211,12 +211,8 @@ describe("reading", () => {
     const { app, server, id, idOf, open, openChat, post, entry } = await withGroup(3);
     await openChat(id);
     let isReaderAtEnd = () => true;
-    lendViewport(
-      app,
-      open().openWindow.generation,
-      () => null,
-      () => isReaderAtEnd(),
-    );
+    const reader = { isThreadInSight: () => true, isReaderAtEnd: () => isReaderAtEnd() };
+    lendViewport(app, open().openWindow.generation, () => null, reader);
     const shownCounts = new Set<number | undefined>();
     app.slice(conversationList).store.subscribe(() => shownCounts.add(entry()?.unread_count));
     server.faults.refuse("POST /v1/conversations/:id/read", { status: 403, times: 1 });
@@ -336,6 +332,21 @@ test("reactions come and go, a refused deletion brings the message back, and cle
   server.publish(pavel.id, { type: "conversation.cleared", conversation_id: id, payload: {} });
   await until(() => bodies().length === 0);
   expect([threadInitialHistoryState(open()), entry()?.last_message_preview]).toEqual(["ready", ""]);
+});
+
+test("a reaction shows before the server has answered, and goes when it is refused", async () => {
+  const { app, server, id, idOf, open, openChat } = await withGroup(1);
+  await openChat(id);
+  const mine = () => open().openWindow.messages[0]?.reactions?.filter((reaction) => reaction.reacted_by_me).length;
+  for (const count of [1, 0]) {
+    const held = server.faults.hold("POST /v1/conversations/:id/messages/:message/reactions", { times: 1 });
+    const done = app.do.messageActions.toggleMessageReaction(id, idOf(1), "👍");
+    await until(() => mine() === count);
+    held.remove();
+    await done;
+  }
+  server.faults.refuse("POST /v1/conversations/:id/messages/:message/reactions", { times: 1 });
+  expect([await app.do.messageActions.toggleMessageReaction(id, idOf(1), "👍"), mine()]).toEqual([false, 0]);
 });
 
 test("what is done to a message is done in its own chat, also when another is open by then", async () => {

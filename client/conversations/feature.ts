@@ -34,7 +34,7 @@ import { createOpeningHandlers } from "./opening/openingHandlers.ts";
 import { createPrefetchHandlers } from "./opening/prefetchHandlers.ts";
 import { browserRefreshEffect, disconnectedPollEffect } from "./polling.ts";
 import { repeatReadingsEffect } from "./reading/readAcknowledgements.ts";
-import { readAlongEffect, returnToUnreadEffect } from "./reading/readingAlong.ts";
+import { readAlongEffect } from "./reading/readingAlong.ts";
 import { createReadingHandlers } from "./reading/readingHandlers.ts";
 import { storedHistoryEffects } from "./storedHistory/storedHistoryEffects.ts";
 import { withStoredHistory } from "./storedHistory/storedHistory.ts";
@@ -72,7 +72,6 @@ export const conversationsFeature: Feature = {
     disconnectedPollEffect,
     browserRefreshEffect,
     readAlongEffect,
-    returnToUnreadEffect,
     repeatReadingsEffect,
     mentionCandidatesEffect,
     // After it: a group that has just been opened has not changed.

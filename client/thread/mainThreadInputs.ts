@@ -24,12 +24,12 @@ import { mentionState } from "../conversations/mentions/mentionState.ts";
 import { contextBackLabel, returnContext } from "../conversations/opening/returnContext.ts";
 import type { ConversationSummary } from "../records/conversation.ts";
 import type { Message, ReactionNotification } from "../records/message.ts";
+import { useFrontDialog } from "../look/overlays/useFrontDialog.ts";
 import { announce } from "../runtime/announce.ts";
 import { useApp, useSlice, useSliceShallow } from "../runtime/context.ts";
 import { useOwnIdentity } from "../session/useOwnIdentity.ts";
 import { layout } from "../frame/layout/layoutState.ts";
 import { navigation } from "../frame/navigation/navigationState.ts";
-import { isThreadCovered } from "../frame/navigation/threadCover.ts";
 import { realtimeLink } from "../frame/realtime/realtimeLink.ts";
 import { useConnectivityIndicator } from "../conversations/connectivity/useConnectivityIndicator.ts";
 import type { ThreadHeading, ThreadHistory, ThreadReadState, ThreadSubject } from "./threadInputs.ts";
@@ -188,9 +188,9 @@ export function useMainReadState({
   const animations = useSlice(reactionNotices, (state) => state.reactionAnimations[id]);
   const manualUnreadVersion = useSlice(openConversation, (open) => open.manualUnreadVersion);
   const isBackground = useSlice(layout, (state) => state.isBackground);
-  const isBehindCall = useIsCallShownFull();
+  const isBehindDialog = useFrontDialog() !== undefined;
   const isBesideCall = useIsThreadBesideCall();
-  const isCovered = (useSlice(navigation, isThreadCovered) || isBehindCall) && !isBesideCall;
+  const isBehindCall = useIsCallShownFull() && !isBesideCall;
   return useMemo(
     () => ({
       unreadCount: chat?.unread_count ?? 0,
@@ -200,9 +200,9 @@ export function useMainReadState({
       manualUnreadVersion,
       unseenReactionNotifications: unseen ?? NO_NOTIFICATIONS,
       reactionAnimationNotifications: animations ?? NO_NOTIFICATIONS,
-      foregroundActive: !isBackground && !isCovered,
+      foregroundActive: !isBackground && !isBehindDialog && !isBehindCall,
     }),
-    [chat, manualUnreadVersion, unseen, animations, isBackground, isCovered],
+    [chat, manualUnreadVersion, unseen, animations, isBackground, isBehindDialog, isBehindCall],
   );
 }
 

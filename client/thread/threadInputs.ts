@@ -71,6 +71,7 @@ export interface ThreadReadState {
   readonly oldestUnreadMentionMessageId: string;
   readonly unseenReactionNotifications: readonly ReactionNotification[];
   readonly reactionAnimationNotifications: readonly ReactionNotification[];
+  /** Nothing stands before the thread, and its window is in front: what comes is seen. */
   readonly foregroundActive: boolean;
 }
 

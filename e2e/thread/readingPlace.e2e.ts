@@ -1,5 +1,6 @@
 import type { Page } from "playwright";
 import { expect } from "vitest";
+import type { Message } from "../../client/records/message.ts";
 import { PEOPLE } from "../../platform/messenger/sample/facts.ts";
 import type { MessengerServer } from "../../platform/messenger/server.ts";
 import { chatRow, openChat } from "../harness/chatPage.ts";
@@ -52,7 +53,7 @@ test.for([
   ["desktop", { width: 1280, height: 800 }],
   ["phone", { width: 390, height: 800 }],
 ] as const)(
-  "back from a page the thread stands at the same row, on a %s",
+  "back from a page the thread stands at the same row, and from its end at the first missed message, on a %s",
   async ([, viewport], { server, openPerson }) => {
     const { id } = server.createGroup({ ...GROUP, history: 90 });
     const idOf = (number: number) => server.messages(id)[number - 1]?.id;
@@ -67,11 +68,9 @@ test.for([
 
     await page.getByRole("button", { name: "К последним сообщениям" }).click();
     await expect.poll(() => unreadOnServer(server, id)).toBe(0);
-    await page.locator(".unreadDivider").waitFor({ state: "detached" });
-    const atEnd = await topOf(page, idOf(90));
     await visitContactPage(page, () => Array.from({ length: 40 }, () => server.post(marina.id, id, "Ещё одно")));
-    await expectTop(page, idOf(90), atEnd);
-    expect(await unreadOnServer(server, id)).toBeGreaterThan(35);
+    await expect.poll(() => topOf(page, idOf(92))).toBeLessThan(250);
+    expect(await unreadOnServer(server, id)).toBeGreaterThan(15);
   },
 );
 
@@ -85,31 +84,78 @@ test("the way to the last messages reads all that was unread, and what comes aft
   await expect.poll(() => unreadOnServer(server, id)).toBe(0);
 });
 
-test.for(["work in another window", "an outage", "a time without events"])(
+type Absence = (page: Page, server: MessengerServer, miss: () => Message[]) => Promise<unknown>;
+
+/** Where the thread goes on, and nobody sees it. */
+function elsewhere(
+  leave: (page: Page, server: MessengerServer) => Promise<unknown>,
+  comeBack: (page: Page, server: MessengerServer) => Promise<unknown>,
+): Absence {
+  return async (page, server, miss) => {
+    await leave(page, server);
+    await page.locator(`[data-message-id="${miss().at(-1)?.id}"]`).waitFor({ state: "attached" });
+    await comeBack(page, server);
+  };
+}
+
+const ABSENCES: Record<string, Absence> = {
+  "work in another window": elsewhere(
+    (page) => turnAway(page, true),
+    (page) => turnAway(page, false),
+  ),
+  "a call": elsewhere(
+    async (page, server) => {
+      await server.calls.start(marina.id, pavel.id, "audio");
+      await page.locator(".callStrip", { hasText: "Входящий звонок" }).click();
+      await page.locator(".mainPanel[inert]").waitFor();
+    },
+    (_, server) => server.calls.leave(marina.id),
+  ),
+  "a dialog": elsewhere(
+    async (page) => {
+      await page.getByRole("button", { name: /^Инвайты/ }).click();
+      await page.getByRole("dialog").waitFor();
+    },
+    (page) => page.keyboard.press("Escape"),
+  ),
+  async "an outage"(_, server, miss) {
+    server.goOffline();
+    miss();
+    server.goOnline();
+  },
+  async "a time without events"(_, server, miss) {
+    server.sockets.refuse();
+    server.sockets.cut();
+    miss();
+  },
+  /** The token has run out, and is renewed before the connection is back. */
+  async "a night's sleep"(page, server, miss) {
+    await page.evaluate((now) => void (Date.now = () => now + performance.now()), Date.now() + 60_000);
+    server.expireTokens(pavel.id);
+    server.sockets.cut();
+    miss();
+  },
+};
+
+test.for(Object.entries(ABSENCES))(
   "after %s one finds the first missed message, and none is read unseen",
-  async (absence, { server, openPerson }) => {
+  async ([, beAbsent], { server, openPerson }) => {
     const { id } = server.createGroup({ ...GROUP, history: 30 });
     const { page } = await openPerson(pavel);
     await openChat(page, GROUP.title);
-    await expect.poll(() => topOf(page, server.messages(id).at(-1)?.id)).not.toBeNull();
-    const postAll = () => Array.from({ length: 40 }, () => server.post(marina.id, id, "Пока вас не было"));
-    let missed;
-    if (absence === "a time without events") {
-      server.sockets.refuse();
-      server.sockets.cut();
-      missed = postAll();
-    } else if (absence === "an outage") {
-      server.goOffline();
-      missed = postAll();
-      server.goOnline();
-    } else {
-      await turnAway(page, true);
-      missed = postAll();
-      await page.locator(`[data-message-id="${missed.at(-1)?.id}"]`).waitFor({ state: "attached" });
-      expect(await unreadOnServer(server, id)).toBe(40);
-      await turnAway(page, false);
-    }
-    await expect.poll(() => topOf(page, missed[0]?.id), { timeout: 15_000 }).not.toBeNull();
+    // The connection has had an event to ask after.
+    const last = server.post(marina.id, id, "До завтра");
+    await expect.poll(() => topOf(page, last.id)).not.toBeNull();
+    await expect.poll(() => unreadOnServer(server, id)).toBe(0);
+
+    const missed: Message[] = [];
+    await beAbsent(page, server, () => {
+      for (let count = 0; count < 40; count++) missed.push(server.post(marina.id, id, "Пока вас не было"));
+      return missed;
+    });
+    // Those on the screen.
+    await expect.poll(() => unreadOnServer(server, id), { timeout: 15_000 }).toBeLessThan(40);
+    expect(await topOf(page, missed[0]?.id)).not.toBeNull();
     expect(await unreadOnServer(server, id)).toBeGreaterThan(20);
   },
 );

@@ -44,7 +44,7 @@ export interface HistoryHandlers {
   acknowledgeFocusMessage(): void;
   /** Loads the newest messages when the window doesn't end with them. */
   jumpToBottom(): void;
-  /** From the end of the open chat to the first unread message. */
+  /** For whoever comes back: from the end of the open chat to the first unread message. */
   returnToUnread(): void;
   /** Events were missed, and a refresh will follow. */
   noteGap(): void;
@@ -182,7 +182,9 @@ export function createHistoryHandlers(app: AppRuntime): HistoryHandlers {
       const isAgain = held.activeConversationId === conversationId && held.openWindow.windowKind !== null;
       const messageId = targetMessageId.trim() || (isAgain ? held.focusMessageId : "");
       // Choosing the open chat from a page that covers it is a way back, like any other.
-      const viewport = restoreViewport ?? (isAgain && !messageId ? coveredViewport(app) : null) ?? undefined;
+      const left = restoreViewport ?? (isAgain && !messageId ? coveredViewport(app) : null);
+      // Whoever was at the end finds what has come since, as whenever a chat is opened.
+      const viewport = left && (messageId || !left.isAtEnd) ? left : undefined;
       const placeId = messageId || viewport?.messageId || "";
       const presentation = isAgain
         ? presentAgain(placeId, generation)
@@ -225,7 +227,7 @@ export function createHistoryHandlers(app: AppRuntime): HistoryHandlers {
 
     async refreshAfterOutage(isOver = true) {
       const missedAt = performance.now();
-      const wasAtEnd = Boolean(getViewport(app)?.followedMessageId);
+      const wasAtEnd = getViewport(app)?.isAtEnd;
       open.set({ missedAt });
       loads().hasMissedEvents ||= isOver;
       await Promise.all([
@@ -278,12 +280,14 @@ export function createHistoryHandlers(app: AppRuntime): HistoryHandlers {
 
     returnToUnread() {
       const { activeConversationId, activeListEntryId: listEntryId, openWindow } = open.get();
+      // A load leads elsewhere, or there anyway.
+      if (loads().destination) return;
       const chat = findConversation(app, activeConversationId);
       // What was marked by hand, or read while the server could not be told, has not been missed.
       if (chat?.manually_unread || app.resource(unheardReadings).has(activeConversationId)) return;
       const unreadId = unreadBoundaryOf(chat);
       // What has just come may not be drawn yet. If all of it fits on the screen, the thread stays at its end.
-      if (!unreadId || !getViewport(app)?.followedMessageId) return;
+      if (!unreadId || !getViewport(app)?.isAtEnd) return;
       // A view that stays goes on playing what one listens to.
       if (holdsMessage(openWindow.messages, unreadId))
         open.set({ scrollTarget: settledScrollTarget(beginScrollTarget(activeConversationId), unreadId) });

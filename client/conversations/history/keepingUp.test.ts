@@ -53,7 +53,7 @@ describe("after an outage whose events are not replayed", () => {
     lendViewport(app, open().openWindow.generation, () => viewport);
     server.faults.drop(HISTORY);
     const refreshing = app.do.history.refreshAfterOutage(false);
-    viewport = { ...viewport, followedMessageId: idOf(60) };
+    viewport = { ...viewport, isAtEnd: true };
     const { scrollTarget } = open();
     await refreshing;
     expect(open().scrollTarget).toEqual(scrollTarget);

@@ -25,8 +25,8 @@ export interface ThreadViewport {
   readonly offset: number;
   /** Leads to the next message when this one is gone. */
   readonly messageTime: string;
-  /** The newest message, when the thread was following it. */
-  readonly followedMessageId?: string;
+  /** The thread follows new messages. Whoever comes back finds the first of them, and not this place. */
+  readonly isAtEnd?: boolean;
 }
 
 /** Where the thread goes after a load. "unread" also serves a message that the user navigated to. */

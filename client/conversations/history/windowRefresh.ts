@@ -91,7 +91,7 @@ function wouldCarryReaderOff(app: AppRuntime, loaded: LoadedWindow): boolean {
   const first = loaded.messages.find(isSent);
   if (!held || !first || !loaded.cursor || compareMessages(first, held) <= 0) return false;
   const viewport = getViewport(app);
-  return viewport !== null && !viewport.followedMessageId;
+  return viewport !== null && !viewport.isAtEnd;
 }
 
 /** What was deleted or edited while no events came may lie in any loaded page. */

@@ -1,4 +1,3 @@
-import { isAppInBackground } from "../../frame/layout/layoutState.ts";
 import type { ConversationSummary } from "../../records/conversation.ts";
 import { isConfirmedMessage } from "../../records/message.ts";
 import type { AppRuntime, Effect } from "../../runtime/runtime.ts";
@@ -48,23 +47,6 @@ export const readAlongEffect: Effect = {
       void app.do.reading.markConversationRead(activeConversationId, newestId);
     }, GLANCE_MS);
     return () => clearTimeout(looking);
-  },
-};
-
-/**
- * The thread follows new messages while one works in another window, too. Whoever comes back finds the first of them, as
- * in a chat that is opened: the end would be read at once, and with it all that nobody has seen.
- */
-export const returnToUnreadEffect: Effect = {
-  id: "conversations.returnToUnread",
-  inputs: () => [],
-  run(app) {
-    const listening = new AbortController();
-    for (const name of ["focus", "visibilitychange"]) {
-      const onChange = () => isAppInBackground() || app.do.history.returnToUnread();
-      globalThis.window?.addEventListener(name, onChange, { signal: listening.signal });
-    }
-    return () => listening.abort();
   },
 };
 

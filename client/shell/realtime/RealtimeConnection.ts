@@ -9,7 +9,7 @@ export type RealtimeSocket = Pick<WebSocket, "onopen" | "onmessage" | "onerror" 
 export interface RealtimeConnectionOptions {
   /** Ids of the applied events. They outlive the connection, so that the next one asks for what followed. */
   events: RecentIds;
-  /** An earlier connection has ended with nothing to ask after, so its successor is told nothing of the time between. */
+  /** Events may have been missed since the connection before this one. */
   followsGap?: boolean;
   openSocket(lastEventId: string): RealtimeSocket;
   onState(state: Exclude<RealtimeState, "idle">): void;

@@ -6,6 +6,7 @@ import { startPeriodicTask } from "../../core/scheduling/periodicTask.ts";
 import type { RealtimeEvent } from "../../records/realtimeEvent.ts";
 import type { AuthSession } from "../../records/session.ts";
 import { defineResource, type AppRuntime, type Feature } from "../../runtime/runtime.ts";
+import { isConnected } from "../../session/login.ts";
 import { currentSession, currentSessionKey, isSignedIn } from "../../session/sessionState.ts";
 import { RealtimeConnection } from "./RealtimeConnection.ts";
 import { publishRealtimeState, type RefreshKey } from "../../frame/realtime/realtimeLink.ts";
@@ -55,7 +56,8 @@ function keepConnected(app: AppRuntime, session: AuthSession): () => void {
   });
   const connection = new RealtimeConnection({
     events: held.events,
-    followsGap: held.hasConnected && !held.events.last,
+    // A renewed token takes over a running connection without one. After a night's sleep none is running.
+    followsGap: held.hasConnected && !(isConnected(app) && held.events.last),
     openSocket: (lastEventId) => new WebSocket(realtimeAddress(session.accessToken, lastEventId)),
     onState: (state) => publishRealtimeState(app, state),
     onEvent(event) {

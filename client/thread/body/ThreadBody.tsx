@@ -66,7 +66,7 @@ export const ThreadBody = memo(function ThreadBody({ ref }: { ref: Ref<ThreadBod
   const [menu, setMenu] = useState<MessageMenuState | null>(null);
   const { mode, settled, nearBottom } = useStore(view.scroll.store);
   const unread = useUnread(history, readState, currentUserId, settled);
-  const divider = useUnreadDivider(unread, view.scroll);
+  const dividerId = useUnreadDivider(unread, view.scroll);
   const tail = useTailWindow(history, mode === "following");
 
   const conversationType = activeConversation?.type ?? "dm";
@@ -95,19 +95,13 @@ export const ThreadBody = memo(function ThreadBody({ ref }: { ref: Ref<ThreadBod
     [conversationType, currentUserId, rowToken, selecting, commentsEnabled, canManage, contacts, recordingMessageId],
   );
   const chapters = useMemo(
-    () => timeline.chaptersOf(messages, tail.start, { currentUserId, dividerId: divider.id, formatMessageSender }),
-    [timeline, messages, tail.start, currentUserId, divider.id, formatMessageSender],
+    () => timeline.chaptersOf(messages, tail.start, { currentUserId, dividerId, formatMessageSender }),
+    [timeline, messages, tail.start, currentUserId, dividerId, formatMessageSender],
   );
 
   useImperativeHandle(ref, () => view, [view]);
   useLayoutEffect(
-    () =>
-      lendViewport(
-        app,
-        threadRevision,
-        (id) => view.position.getViewport(id),
-        () => view.reports.isReaderAtEnd(),
-      ),
+    () => lendViewport(app, threadRevision, (id) => view.position.getViewport(id), view.reports),
     [app, threadRevision, view],
   );
   useLayoutEffect(() => view.listen(), [view]);
@@ -123,11 +117,16 @@ export const ThreadBody = memo(function ThreadBody({ ref }: { ref: Ref<ThreadBod
       openTailWindow: tail.open,
     });
   });
+  // Whoever comes back from a page, a call or another window finds the first of what has come meanwhile: the end would be
+  // read at once, and with it all that nobody has seen.
+  useLayoutEffect(() => {
+    if (readState.foregroundActive) app.do.history.returnToUnread();
+  }, [app, readState.foregroundActive]);
 
   const pending = !settled || !history.presentationReady;
   useEffect(() => {
-    if (divider.id) startAtRow(view.body.current, divider.id);
-  }, [view, divider.id, pending]);
+    if (dividerId) startAtRow(view.body.current, dividerId);
+  }, [view, dividerId, pending]);
   const mentionTargetId = unread.mentionIds[0] || readState.oldestUnreadMentionMessageId;
   const showsRefreshError = history.refreshError && (messages.length > 0 || history.initialHistoryState === "ready");
   return (
@@ -139,7 +138,6 @@ export const ThreadBody = memo(function ThreadBody({ ref }: { ref: Ref<ThreadBod
         role="region"
         aria-label="История сообщений"
         aria-busy={pending}
-        data-divider-leaving={divider.isLeaving}
         // With its code at hand the menu opens at once, and without a network too.
         onPointerEnter={MessageContextMenu.preload}
         {...rowEvents(view, actions, setMenu)}
@@ -150,15 +148,16 @@ export const ThreadBody = memo(function ThreadBody({ ref }: { ref: Ref<ThreadBod
         {messages.length === 0 && <EmptyHistory history={history} onRetry={actions.onRetryRefresh} />}
         <div className="threadColumn">
           <MessageBlocks ref={view.chapters} chapters={chapters} setting={setting} resizes={view.resizes} />
-          {showsRefreshError && (
-            <RetryNotice className="threadRefreshError" text={history.refreshError} onRetry={actions.onRetryRefresh} />
-          )}
         </div>
       </div>
       <div ref={view.gate} className="srOnly" tabIndex={-1} onFocus={() => view.enterFromBelow()} />
       {pending && <HistorySkeleton showsBubbles={history.showLoadingSkeleton} />}
       <DatePill ref={view.datePill} scroll={view.scroll} />
-      <OlderHistoryNotice history={history} onRetry={() => view.position.retryPage()} />
+      {showsRefreshError ? (
+        <RetryNotice className="threadPill" text={history.refreshError} onRetry={actions.onRetryRefresh} />
+      ) : (
+        <OlderHistoryNotice history={history} onRetry={() => view.position.retryPage()} />
+      )}
       {!pending && (
         <NavigationBadges
           awayFromEnd={!nearBottom}

@@ -35,9 +35,6 @@ export class ThreadView {
     body.addEventListener("scroll", () => this.#onScroll(), { passive: true, signal });
     // After a long jump the rows come a frame late, and not always with another size.
     body.addEventListener("contentvisibilityautostatechange", () => this.#afterLayout(), { capture: true, signal });
-    document.addEventListener("visibilitychange", () => this.reports.checkSoon(), { signal });
-    // It comes back from a window that stood before the thread.
-    document.addEventListener("focusin", () => this.reports.checkSoon(), { signal });
     const onKey = ({ key, shiftKey }: KeyboardEvent) => {
       if (key !== "Tab") return;
       placeTabStop(body, this.scroll.visibleRows());

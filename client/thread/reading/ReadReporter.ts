@@ -1,5 +1,3 @@
-import { isAppInBackground } from "../../frame/layout/layoutState.ts";
-import { frontDialog } from "../../look/overlays/useFrontDialog.ts";
 import { isConfirmedMessage } from "../../records/message.ts";
 import type { ThreadScrollController } from "../scroll/ThreadScrollController.ts";
 import type { VisibleRow } from "../scroll/visibleRows.ts";
@@ -60,22 +58,24 @@ export class ReadReporter {
     this.#recheck = setTimeout(() => this.check(), RECHECK_MS);
   }
 
-  /** In the window in front, so that a new message is read as it comes. */
+  isThreadInSight(): boolean {
+    return this.#inputs?.readState.foregroundActive === true;
+  }
+
+  /** So that a new message is read as it comes. */
   isReaderAtEnd(): boolean {
-    const inputs = this.#shownInputs();
-    if (!inputs?.readState.foregroundActive || !this.#mayRead(inputs) || !this.#scroll.shownBody) return false;
+    const inputs = this.#seenInputs();
+    if (!inputs || !this.#mayRead(inputs) || !this.#scroll.shownBody) return false;
     return this.#scroll.state.mode === "following" && !this.#scroll.endIsOpen;
   }
 
   check(): void {
-    const inputs = this.#shownInputs();
+    const inputs = this.#seenInputs();
     if (!inputs) return;
     if (inputs.readState.unreadCount > 0 && this.#mayRead(inputs)) this.#markVisibleUnreadRead(inputs);
     if (inputs.mentionIds.length > 0) this.#markVisibleMentionsRead(inputs);
-    if (inputs.readState.foregroundActive) {
-      this.#reportVisibleReactionNotifications(inputs);
-      this.#animateReactions(inputs);
-    }
+    this.#reportVisibleReactionNotifications(inputs);
+    this.#animateReactions(inputs);
   }
 
   stop(): void {
@@ -84,12 +84,9 @@ export class ReadReporter {
     this.#animatingReactions.clear();
   }
 
-  #shownInputs(): ReportInputs | null {
-    const inputs = this.#inputs;
-    // A call or a window that stands before the thread leaves it laid out, but out of reach.
-    const isCovered = this.#scroll.shownBody?.closest("[inert]") ?? frontDialog();
-    const isOutOfSight = isAppInBackground() || isCovered;
-    return inputs?.history.presentationReady && this.#scroll.state.settled && !isOutOfSight ? inputs : null;
+  #seenInputs(): ReportInputs | null {
+    const isReady = this.#inputs?.history.presentationReady && this.#scroll.state.settled;
+    return isReady && this.isThreadInSight() ? this.#inputs : null;
   }
 
   #mayRead({ history }: ReportInputs): boolean {

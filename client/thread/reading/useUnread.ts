@@ -36,8 +36,10 @@ export function useUnread(
   const landing = history.initialScrollTarget?.restoreViewport ? "" : landingKey(history);
   const landsOnUnread = landing && landing !== held.landing && !history.focusMessageId && !history.focusMessageAnchorId;
   const known = landsOnUnread ? history.initialScrollTarget?.messageId : held.localUnreadAnchorId;
+  // What arrives while the user is elsewhere brings its divider along: at the return it would move everything.
+  const watched = settled && readState.foregroundActive;
   const reachesEnd = history.presentationReady && !history.hasNewerHistory && !history.cachedHistoryUnconfirmed;
-  const localUnreadAnchorId = unreadCount > 0 ? known || (settled ? "" : findUnreadAnchor(facts, reachesEnd)) : "";
+  const localUnreadAnchorId = unreadCount > 0 ? known || (watched ? "" : findUnreadAnchor(facts, reachesEnd)) : "";
   const newest = messages.at(-1);
   const hasWritten = newest?.sender_id === currentUserId && isUnsentMessage(newest);
   const dividerId = localUnreadAnchorId || (hasWritten ? "" : held.dividerId);

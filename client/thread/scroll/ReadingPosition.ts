@@ -114,7 +114,7 @@ export class ReadingPosition {
       messageId: row.messageId,
       offset: row.top,
       messageTime: row.element.dataset.messageTime ?? "",
-      followedMessageId: mode === "following" ? this.#inputs?.history.messages.at(-1)?.id : undefined,
+      isAtEnd: mode === "following",
     };
   }
 
@@ -132,21 +132,13 @@ export class ReadingPosition {
       const options = { placement: "top", topPadding: UNREAD_LANDING_PADDING_PX } as const;
       const viewport = viewportToRestore(history);
       const landed = viewport
-        ? this.#restore(history, viewport)
+        ? this.#scroll.restoreRow(landingMessageId(history), viewport.offset)
         : this.#scroll.scrollToMessage(target.messageId, options);
       // The row is waited for as long as a load may still bring it.
       if (!landed && history.loadingMessages) return;
       this.#landedTargetKey = key;
     }
     if (!this.#scroll.state.settled) this.#scroll.scrollToBottom();
-  }
-
-  #restore(history: ThreadHistory, { offset, followedMessageId }: ThreadViewport): boolean {
-    // What has come meanwhile waits below: following it would mark as read what nobody has seen.
-    const isStillAtEnd = !history.hasNewerHistory && followedMessageId === history.messages.at(-1)?.id;
-    return isStillAtEnd
-      ? this.#scroll.scrollToBottom()
-      : this.#scroll.restoreRow(landingMessageId(history), offset) !== null;
   }
 
   /** True while a message that was asked for, and not the landing target, decides the position. */

@@ -286,45 +286,32 @@ describe("read reports", () => {
     expect(thread.actions.onMarkReadUpTo).toHaveBeenCalledTimes(reports);
   });
 
-  test("wait while the history is unconfirmed, one is elsewhere, or a call or a window is in front of the thread", async () => {
+  test("wait while the history is unconfirmed, and while nobody sees the thread", async () => {
     const waiting = { cachedHistoryUnconfirmed: true, foregroundActive: false };
     const thread = await mountThread({ messages: messages(1, 22), ...unread, ...waiting });
-    const hasFocus = vi.spyOn(document, "hasFocus").mockReturnValue(false);
     await thread.set({ cachedHistoryUnconfirmed: false });
+    await thread.set({ cachedHistoryUnconfirmed: true, foregroundActive: true });
     expect(thread.actions.onMarkReadUpTo).not.toHaveBeenCalled();
-    thread.frame.inert = true;
-    hasFocus.mockRestore();
-    document.dispatchEvent(new Event("visibilitychange"));
-    await frames();
-    expect(thread.actions.onMarkReadUpTo).not.toHaveBeenCalled();
-    const dialog = document.body.appendChild(document.createElement("dialog"));
-    dialog.showModal();
-    thread.frame.inert = false;
-    await thread.set({ foregroundActive: true });
-    await frames();
-    expect(thread.actions.onMarkReadUpTo).not.toHaveBeenCalled();
-    dialog.remove();
-    document.body.dispatchEvent(new FocusEvent("focusin", { bubbles: true }));
+    await thread.set({ cachedHistoryUnconfirmed: false });
     await expect.poll(() => thread.actions.onMarkReadUpTo.mock.calls).toEqual([["m22"]]);
   });
 
-  test("end the divider, line and words together, once that moves none of the rows being read", async () => {
+  test("keep their divider while it is in sight, also at the end, so that nothing moves under the pointer", async () => {
     const loaded = messages(1, 22);
     const thread = await mountThread({ messages: loaded, ...unread, unreadCount: 2, cachedHistoryUnconfirmed: true });
     const divider = () => thread.frame.querySelector(".unreadDivider");
-    const before = thread.offset("m21");
-    await thread.wheel(-10);
+    const before = thread.offset("m20");
     vi.useFakeTimers({ toFake: ["setInterval", "clearInterval"] });
     onTestFinished(() => void vi.useRealTimers());
     await thread.set({ cachedHistoryUnconfirmed: false, unreadCount: 0 });
     const wait = () => (vi.advanceTimersByTime(2000), frames());
     await wait().then(wait);
-    expect(divider()?.firstElementChild).toBeVisible();
+    expect(divider()).toBeVisible();
+    expect(Math.abs(thread.offset("m20") - before)).toBeLessThan(1.5);
 
-    await thread.wheel(10);
+    await thread.set({ messages: messages(1, 60) });
     await wait().then(wait);
     expect(divider()).toBeNull();
-    expect(Math.abs(thread.offset("m21") - before)).toBeLessThan(1.5);
   });
 
   test("lose the divider at once when the user writes", async () => {
