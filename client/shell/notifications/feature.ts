@@ -5,6 +5,7 @@ import { isSignedIn } from "../../session/sessionState.ts";
 import { onDemand } from "../../frame/onDemand.ts";
 import { payloadOf } from "../../frame/realtime/payloads.ts";
 import { notifyIncomingMessage } from "./messageAlerts.ts";
+import { withdrawReadComments, withdrawReadNotices } from "./readNotices.ts";
 import { closeSystemNotification } from "./systemNotification.ts";
 import { isRinging, trayState, unreadSigns } from "./unreadSigns.ts";
 
@@ -15,6 +16,7 @@ export const notificationsFeature: Feature = {
     },
   },
   events: {
+    "conversation.read_updated": withdrawReadComments,
     /** What was taken back would stay readable among the system's notifications. */
     "message.updated"(_, event) {
       const { id, deleted_for_all } = payloadOf<Message>(event, "id");
@@ -25,6 +27,7 @@ export const notificationsFeature: Feature = {
   effects: [
     unreadSigns,
     trayState,
+    withdrawReadNotices,
     {
       id: "firstGesture",
       inputs: (app) => [isSignedIn(app)],

@@ -2,6 +2,7 @@ import { responsibilityOf } from "../../chats/list/responsibilityRules.ts";
 import { authorName } from "../../conversations/display/conversationTexts.ts";
 import { userFactsOf } from "../../conversations/display/userFacts.ts";
 import { openConversation } from "../../conversations/history/openConversation.ts";
+import { isThreadInSight } from "../../conversations/history/threadViewport.ts";
 import { findConversation, muteStateByConversation } from "../../conversations/list/conversationList.ts";
 import { isDesktop } from "../../core/desktop/bridge.ts";
 import { commentDeepLink, conversationDeepLink } from "../../core/links/appLinks.ts";
@@ -33,7 +34,7 @@ export function notifyIncomingMessage(app: AppRuntime, message: Message, event: 
 
   const conversationId = message.conversation_id;
   const { isBackground } = app.slice(layout).get();
-  const isOpen = !isBackground && app.slice(openConversation).get().activeConversationId === conversationId;
+  const isOpen = app.slice(openConversation).get().activeConversationId === conversationId && isThreadInSight(app);
   const { discussion } = event;
   if (discussion && !isOpen)
     return mentionsUser(message, userId) ? notifyOfComment(app, message, discussion) : undefined;
@@ -59,6 +60,7 @@ export function notifyIncomingMessage(app: AppRuntime, message: Message, event: 
     tag: `message:${message.id}`,
     url: conversationDeepLink(conversationId),
     action: { conversationId },
+    unreadIn: conversationId,
     onClick: () => app.do.opening.selectConversation(conversationId),
     onUndelivered: () => app.resource(notificationTone).play(),
   });
@@ -73,6 +75,7 @@ function notifyOfComment(app: AppRuntime, comment: Message, discussion: Conversa
     tag: `comment:${comment.id}`,
     url: commentDeepLink({ conversationId, messageId, discussionId: comment.conversation_id, commentId: comment.id }),
     action: { conversationId },
+    unreadIn: comment.conversation_id,
     silent: true,
     onClick: () => app.do.opening.openComments(conversationId, messageId, comment.id),
   });

@@ -3,10 +3,11 @@ import type { Message } from "../../records/message.ts";
 import type { RealtimeEvent } from "../../records/realtimeEvent.ts";
 
 const FRESH_FOR_MS = 300_000;
+const REPLAYED_FRESH_FOR_MS = 60_000;
 
-/** What a reconnect replays, or what comes minutes late, is no news. */
+/** What comes minutes late is no news. What a reconnect replays ages faster: by then it may have been read elsewhere. */
 export function isFreshEvent({ replayed, occurred_at }: RealtimeEvent, now: number): boolean {
-  return !replayed && !(now - Date.parse(occurred_at ?? "") > FRESH_FOR_MS);
+  return !(now - Date.parse(occurred_at ?? "") > (replayed ? REPLAYED_FRESH_FOR_MS : FRESH_FOR_MS));
 }
 
 export function mentionsUser(message: Message, userId: string): boolean {

@@ -11,19 +11,22 @@ const SILENCE = 0.0001;
 /** Two short tones. Browsers allow sound only after a gesture, so before that nothing plays. */
 class NotificationTone {
   #context: AudioContext | null = null;
-  #lastTone: OscillatorNode | null = null;
+  #isPlaying = false;
 
   play(): void {
     if (!navigator.userActivation?.hasBeenActive) return;
     const context = (this.#context ??= new AudioContext());
     context.resume().catch(() => console.warn("[notifications] sound is not allowed"));
+    // Several at once would be as many times as loud.
+    if (this.#isPlaying) return;
     const start = context.currentTime + 0.01;
     playTone(context, start, { frequency: 920, duration: 0.11, volume: 0.045 });
     const last = playTone(context, start + 0.12, { frequency: 1160, duration: 0.09, volume: 0.032 });
-    this.#lastTone = last;
+    this.#isPlaying = true;
     // A running context computes silence and keeps the sound device open for the rest of the day.
     last.onended = () => {
-      if (this.#lastTone === last) void context.suspend();
+      this.#isPlaying = false;
+      void context.suspend();
     };
   }
 }

@@ -1,7 +1,7 @@
 import type { NotificationAction } from "../../../shared/desktop/bridge.ts";
 import { isDesktop } from "../../core/desktop/bridge.ts";
 import { desktopCloseNotification, desktopShowNotification } from "../../core/desktop/notifications.ts";
-import type { AppRuntime } from "../../runtime/runtime.ts";
+import { type AppRuntime, defineResource } from "../../runtime/runtime.ts";
 import { loginSignal } from "../../session/login.ts";
 
 export interface SystemNotificationRequest {
@@ -12,6 +12,8 @@ export interface SystemNotificationRequest {
   /** What the host opens, and what it reports back, on a click. */
   url: string;
   action: NotificationAction;
+  /** The chat whose unread message it tells of. */
+  unreadIn?: string;
   urgency?: "normal" | "critical";
   /** A browser's notifications are, unless they are critical. */
   silent?: boolean;
@@ -24,7 +26,11 @@ export interface SystemNotificationRequest {
 /** Those of a browser. The host knows its own. */
 const shownByTag = new Map<string, Notification>();
 
+/** The tags of those that tell of an unread message, each with its chat. */
+const unreadNotices = defineResource("unreadNotices", "account", () => new Map<string, string>());
+
 export function showSystemNotification(app: AppRuntime, request: SystemNotificationRequest): void {
+  if (request.unreadIn) app.resource(unreadNotices).set(request.tag, request.unreadIn);
   if (isDesktop()) void showThroughHost(request);
   else showInBrowser(request, loginSignal(app));
 }
@@ -32,6 +38,16 @@ export function showSystemNotification(app: AppRuntime, request: SystemNotificat
 export function closeSystemNotification(tag: string): void {
   shownByTag.get(tag)?.close();
   void desktopCloseNotification(tag);
+}
+
+/** Those of unread messages, in the chats that are done. */
+export function closeNotificationsOf(app: AppRuntime, isDone: (conversationId: string) => boolean): void {
+  const notices = app.resource(unreadNotices);
+  for (const [tag, conversationId] of notices) {
+    if (!isDone(conversationId)) continue;
+    notices.delete(tag);
+    closeSystemNotification(tag);
+  }
 }
 
 async function showThroughHost({
