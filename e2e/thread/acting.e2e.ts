@@ -28,9 +28,12 @@ test("pins lead through a long history, and the search finds what is far back", 
   const search = page.getByRole("search", { name: "Поиск по чату" });
   await search.getByRole("button", { name: "Повторить" }).click();
   await search.getByText("1 / 12").waitFor();
+  await page.getByRole("button", { name: /^Открыть данные/ }).click();
+  await page.getByRole("button", { name: "Назад" }).click();
   await search.getByRole("searchbox").press("ArrowUp");
   await highlighted(page).toContain("Сообщение 125");
-  await search.getByRole("searchbox").fill("Сообщение 177");
+  // "Сообщение 177" in the other keyboard layout.
+  await search.getByRole("searchbox").fill("Cjj,otybt 177");
   await page.keyboard.press("Enter");
   await highlighted(page).toContain("Сообщение 177");
   await page.keyboard.press("Escape");

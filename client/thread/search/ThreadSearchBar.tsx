@@ -1,4 +1,4 @@
-import { useEffect, useRef, useState, type KeyboardEvent } from "react";
+import { useEffect, useRef, type KeyboardEvent } from "react";
 import { previewSource } from "../../core/messageText/plainTextRules.ts";
 import { useStore } from "zustand";
 import { authorName } from "../../conversations/display/conversationTexts.ts";
@@ -11,14 +11,13 @@ import { SearchField } from "../../look/controls/SearchField.tsx";
 import { highlightMatches } from "../../look/highlightMatches.tsx";
 import { ChevronDownGlyph, ChevronUpGlyph, CloseGlyph } from "../../look/icons/glyphs.ts";
 import { useApp } from "../../runtime/context.ts";
-import { createThreadSearch, isSearchable, type ThreadSearch } from "./threadSearch.ts";
+import { isSearchable, threadSearch, type ThreadSearch } from "./threadSearch.ts";
 import "./ThreadSearchBar.css";
 
 export function ThreadSearchBar({ conversationId }: { conversationId: string }) {
   const app = useApp();
-  const [search] = useState(() => createThreadSearch(app, conversationId));
+  const search = app.resource(threadSearch);
   const { query, results, activeIndex } = useStore(search.store);
-  useEffect(() => search.stop, [search]);
 
   function close() {
     app.do.threadModes.setThreadSearchOpen(false);
@@ -44,7 +43,8 @@ export function ThreadSearchBar({ conversationId }: { conversationId: string }) 
         <SearchField
           label="Поиск в чате"
           placeholder="Поиск в чате"
-          autoFocus
+          // Back from a page, the list would cover the message that was found.
+          autoFocus={query === ""}
           value={query}
           onChange={search.setQuery}
           onFocus={search.expand}

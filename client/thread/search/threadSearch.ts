@@ -1,8 +1,11 @@
 import { createStore } from "zustand/vanilla";
+import { askInBothLayouts } from "../../conversations/display/layoutTolerantQuery.ts";
+import { openConversation } from "../../conversations/history/openConversation.ts";
+import { threadModes } from "../../conversations/messages/threadModeState.ts";
 import { apiSearchMessages } from "../../core/endpoints/search.ts";
 import { describeFailure } from "../../core/requests/networkErrors.ts";
 import type { MessageSearchHit } from "../../records/search.ts";
-import type { AppRuntime } from "../../runtime/runtime.ts";
+import { defineResource, type AppRuntime } from "../../runtime/runtime.ts";
 import { currentLogin } from "../../session/login.ts";
 
 export interface ThreadSearchState {
@@ -23,8 +26,14 @@ export function isSearchable(query: string): boolean {
   return query.trim().length >= SHORTEST_QUERY;
 }
 
-/** The search in one chat, from the opening of its bar until it closes. */
-export function createThreadSearch(app: AppRuntime, conversationId: string) {
+/** The search in the open chat. It is emptied when its bar closes: a look at a page does not end it. */
+export const threadSearch = defineResource("threadSearch", "device", (app) => {
+  const search = createThreadSearch(app);
+  app.slice(threadModes).store.subscribe(({ threadSearchOpen }) => threadSearchOpen || search.setQuery(""));
+  return search;
+});
+
+function createThreadSearch(app: AppRuntime) {
   const unanswered = { results: [], error: "", activeIndex: 0, collapsed: false };
   const store = createStore<ThreadSearchState>(() => ({ ...unanswered, query: "", loading: false }));
   let pause: ReturnType<typeof setTimeout> | undefined;
@@ -37,8 +46,9 @@ export function createThreadSearch(app: AppRuntime, conversationId: string) {
     const asked = latest;
     if (!login) return;
     try {
-      const options = { conversationId, limit: MOST_RESULTS };
-      const { results } = await apiSearchMessages(login.accessToken, query.trim(), options);
+      const options = { conversationId: app.slice(openConversation).get().activeConversationId, limit: MOST_RESULTS };
+      const askServer = (text: string) => apiSearchMessages(login.accessToken, text, options);
+      const { results } = await askInBothLayouts(query.trim(), askServer, (answer) => answer.results?.length);
       if (asked !== latest) return;
       store.setState({ results: results ?? [], loading: false });
       if (picksFirst) pick(0);
@@ -70,7 +80,6 @@ export function createThreadSearch(app: AppRuntime, conversationId: string) {
 
   return {
     store,
-    stop,
     setQuery(query: string) {
       stop();
       store.setState({ ...unanswered, query, loading: isSearchable(query) });
