@@ -62,7 +62,7 @@ export const ThreadPanel = memo(function ThreadPanel({
       className="threadPanel"
       aria-label="Переписка"
       data-selecting={selecting || undefined}
-      onKeyDown={useWritingOn()}
+      onClick={useWritingOn()}
     >
       <ThreadHeader />
       {activeConversation?.comment_mention_target && <CommentMentionsBar chat={activeConversation} />}

@@ -1,20 +1,40 @@
-import type { KeyboardEvent, MouseEvent } from "react";
-import { composerField } from "../conversations/drafts/composerState.ts";
+import { type MouseEvent, useEffect } from "react";
+import { composerField, composerState } from "../conversations/drafts/composerState.ts";
 import { openConversation } from "../conversations/history/openConversation.ts";
+import { isThreadInSight } from "../conversations/history/threadViewport.ts";
+import type { AppRuntime } from "../runtime/runtime.ts";
 import { useApp } from "../runtime/context.ts";
 
-const TAKES_LETTERS = "input, textarea, select, [contenteditable], [popover], dialog";
+const TAKES_LETTERS = "input, textarea, select, [contenteditable], [popover]";
 
-/** For keys: whoever has pressed something here and writes on or pastes means the composer, which then gets the key. */
+/**
+ * Whoever has pressed something anywhere and writes on or pastes means the open chat's composer. The first letter leads
+ * there. In the middle of a text already a press in the history does, since the next key may be a space or Enter: the
+ * returned function is for clicks.
+ */
 export function useWritingOn() {
   const app = useApp();
-  return ({ key, code, ctrlKey, metaKey, altKey, target, defaultPrevented }: KeyboardEvent) => {
-    const awaitsOther = app.slice(openConversation).get().awaitedOpening !== null;
-    if (defaultPrevented || altKey || awaitsOther || (target as Element).closest(TAKES_LETTERS)) return;
-    // A space scrolls or presses.
-    const isMeant = ctrlKey || metaKey ? code === "KeyV" : /^\S$/.test(key);
-    if (isMeant) app.resource(composerField).current?.focus();
+  useEffect(() => {
+    function onKey({ key, code, ctrlKey, metaKey, altKey, defaultPrevented }: KeyboardEvent) {
+      const isMeant = ctrlKey || metaKey ? code === "KeyV" : /^\S$/.test(key);
+      if (isMeant && !altKey && !defaultPrevented) writeOn(app);
+    }
+    document.addEventListener("keydown", onKey);
+    return () => document.removeEventListener("keydown", onKey);
+  }, [app]);
+
+  return ({ target, nativeEvent }: MouseEvent<HTMLElement, PointerEvent>) => {
+    const isLook = (target as Element).closest(".threadBody") && getSelection()?.isCollapsed;
+    // A touch would call up the keyboard.
+    const isByMouse = nativeEvent.pointerType === "mouse";
+    if (isLook && isByMouse && app.slice(composerState).get().composerHasText) writeOn(app);
   };
+}
+
+function writeOn(app: AppRuntime) {
+  const awaitsOther = app.slice(openConversation).get().awaitedOpening !== null;
+  const isTaken = document.activeElement?.closest(TAKES_LETTERS);
+  if (isThreadInSight(app) && !awaitsOther && !isTaken) app.resource(composerField).current?.focus();
 }
 
 /** For presses: a button around the composer leaves the caret there, so that also a space is written on. */

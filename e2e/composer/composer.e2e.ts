@@ -165,15 +165,18 @@ test("Escape takes a reply back; neither it, nor a reaction, nor a press on a me
   await page.keyboard.type(", иду");
   await fieldText(page).toBe("Да, уже, иду");
   await page.locator(".bubble").last().click();
-  await page.keyboard.type("... OK");
-  await fieldText(page).toBe("Да, уже, иду... OK");
-  await page.locator(".bubble").last().click();
+  await page.keyboard.type(" OK");
+  await fieldText(page).toBe("Да, уже, иду OK");
+  await page.getByRole("tab", { name: "Личные" }).click();
   await page.keyboard.type(", see");
   await page.getByRole("button", { name: "Вложения", exact: true }).click();
   await page.getByRole("menuitem", { name: "Файл", exact: true }).waitFor();
   await page.keyboard.press("Escape");
   await page.keyboard.type(" you");
-  await fieldText(page).toBe("Да, уже, иду... OK, see you");
+  await page.locator(".bubble").last().click();
+  await page.keyboard.press("Enter");
+  await bubbles(page, "Да, уже, иду OK, see you").waitFor();
+  await fieldText(page).toBe("");
 });
 
 test("what is typed before the editor has arrived is kept, with the focus", async ({ openPerson }) => {
