@@ -164,6 +164,7 @@ export function MessageBubble({ shown: { row, text, replyPreview }, setting }: R
               <span>Ответ на</span> {authorOf(replyPreview, currentUserId, "сообщение", setting.contacts)}
             </strong>
           )}
+          {/* Only a copy shows it */}{" "}
           {replyPreview.withFiles ? (
             <ReplyPreviewLine replyTarget={replyPreview.withFiles} accessToken={setting.assetToken} />
           ) : (

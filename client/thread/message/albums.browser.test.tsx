@@ -49,7 +49,7 @@ test.for([
   ["alone", {}, "dm", true],
   ["in a channel", {}, "channel", false],
   ["with a reaction", { reactions: [{ emoji: "👍", count: 3 }] }, "dm", false],
-  ["while uploading", { delivery_status: "pending", upload_progress: { loaded: 1, total: 2 } }, "dm", false],
+  ["while uploading", { delivery_status: "pending", upload_progress: { loaded: 1, total: 2 } }, "dm", true],
 ] as const)("the time lies on a picture only when nothing follows it: %s", async ([, fields, type, onPicture]) => {
   const { boxes } = await show({ ...(fields as Partial<Message>), attachments: [picture(30, 20)] }, type);
   expect([boxes("time").length, boxes(".messageMediaAlbum time").length]).toEqual([1, Number(onPicture)]);

@@ -41,7 +41,7 @@ test("every kind of message says what it is, with its time exactly once", async 
       "Ход работыНашла",
     ],
     [{ forward_preview: { message_id: "x", sender_id: "me" }, edited_at: "1" }, "Переслано от себя"],
-    [{ reply_to_message_id: "m1", reactions: [{ emoji: "👍", count: 5 }] }, "Ответ на сообщениеФайл · акт.pdf"],
+    [{ reply_to_message_id: "m1", reactions: [{ emoji: "👍", count: 5 }] }, "Ответ на сообщение Файл · акт.pdf"],
     [{ reply_preview: { message_id: "x", unavailable: true } }, "Сообщение недоступно"],
     [{ sender_id: "me", delivery_status: "read", read_by_count: 2, read_recipient_count: 5 }, "Прочитано 2 из 5"],
     [{ sender_is_virtual: true, delivery_status: "failed" }, "Поток ответа прерван"],
@@ -201,7 +201,7 @@ function luminances(style: string): number[] {
 
 test("what is copied keeps its structure, without our colours and the session's token", async () => {
   const photo = { ...file, kind: "image" as const, url: `${location.origin}/velmo-favicon.png` };
-  const body = "## Отчёт\n\n| Город | Карт |\n|---|---|\n| Казань | 360 |\n\nГотово";
+  const body = "## Отчёт\n\n| Город | Карт |\n|---|---|\n| Казань | 360 |\n\n1. Да\n2. Нет\n3. -5°\n\nГотово";
   const thread = await mountThread({
     assetToken: "secret",
     messages: [message(1, { attachments: [photo] }), message(2, { reply_to_message_id: "m1", body })],
@@ -228,6 +228,11 @@ test("what is copied keeps its structure, without our colours and the session's 
   }
   expect(pasted["text/html"]).toMatch(/<h2>Отчёт<\/h2>.*<td>360<\/td>/);
   expect(pasted["text/html"]).not.toContain("color");
+
+  getSelection()?.setBaseAndExtent(page.getByText("Нет").element(), 0, page.getByText("-5°").element(), 1);
+  await userEvent.keyboard("{Control>}c{/Control}");
+  expect(await paste()).toMatchObject({ "text/plain": "2. Нет\n3. -5°" });
+  expect(pasted["text/html"]).toContain('<ol start="2">');
 
   await page.getByText("Готово").click({ button: "right" });
   await page.getByRole("menuitem", { name: "Копировать", exact: true }).click();

@@ -50,14 +50,16 @@ export function FileCards(props: ContentProps) {
   );
 }
 
-export function UploadProgress({ message: { upload_progress, attachments = [], content_kind } }: ContentProps) {
+export function UploadProgress({
+  message: { upload_progress, attachments = [], content_kind },
+}: Pick<ContentProps, "message">) {
   const { percent, loaded = 0 } = upload_progress ?? {};
   const what = attachments.length > 1 ? "файлов" : content_kind === "voice" ? "голосового сообщения" : "файла";
   return (
-    <div className="uploadProgress">
+    <span className="uploadProgress">
       <span>Загрузка {what}</span>
       <span>{percent === undefined ? loaded > 0 && formatFileSize(loaded) : `${Math.round(percent)}%`}</span>
       <Progress label="Загрузка файлов" percent={percent} />
-    </div>
+    </span>
   );
 }

@@ -7,6 +7,7 @@ import { isOwnMessage, type Message } from "../../../records/message.ts";
 import { useApp } from "../../../runtime/context.ts";
 import { boundedHistoryViews } from "../../boundedHistory/boundedHistoryViews.ts";
 import type { ContentProps } from "../messageContent.ts";
+import { UploadProgress } from "./FileCards.tsx";
 
 export function VoiceMessageCard({ message, setting, senderLabel }: ContentProps) {
   if (!message.voice) return null;
@@ -37,8 +38,21 @@ function Transcript({ message }: { message: Message }) {
       </p>
     );
   }
-  if (status === "queued") return <p className="voiceTranscriptStatus">Транскрипция в очереди…</p>;
-  if (status === "processing") return <p className="voiceTranscriptStatus">Транскрипция обрабатывается…</p>;
+  // In the place of the text, which then moves nothing if it is short.
+  if (message.upload_progress) {
+    return (
+      <p className="voiceTranscriptPanel">
+        <UploadProgress message={message} />
+      </p>
+    );
+  }
+  if (status === "queued" || status === "processing") {
+    return (
+      <p className="voiceTranscriptStatus voiceTranscriptPanel">
+        {status === "queued" ? "Транскрипция в очереди…" : "Транскрипция обрабатывается…"}
+      </p>
+    );
+  }
   if (status !== "skipped" && status !== "failed") return null;
   return (
     <p className="voiceTranscriptStatus" data-status={status}>

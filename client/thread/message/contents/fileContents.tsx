@@ -11,6 +11,7 @@ const loadFileViews = () => import("./fileViews.ts");
 type ViewName = Exclude<keyof Awaited<ReturnType<typeof loadFileViews>>, "ReplyPreviewMedia">;
 
 const CARD_PX = 64;
+const VOICE_LINE_PX = 43;
 
 export const album: MessageContent = {
   place: "aboveText",
@@ -47,7 +48,9 @@ export const gif: MessageContent = {
 export const voice: MessageContent = {
   place: "body",
   shows: (message) => message.content_kind === "voice" && Boolean(message.voice),
-  View: fileView("VoiceMessageCard", (message) => ({ height: message.transcript_status ? 2 * CARD_PX : CARD_PX })),
+  View: fileView("VoiceMessageCard", ({ transcript_status, upload_progress }) => ({
+    height: VOICE_LINE_PX * (transcript_status || upload_progress ? 2 : 1),
+  })),
 };
 
 export const skippedTranscript: MessageContent = {
@@ -62,9 +65,11 @@ export const conferenceTranscript: MessageContent = {
   View: fileView("ConferenceTranscriptNotice"),
 };
 
+/** Beside the time, because a line of its own would move the thread twice. A voice note shows it itself. */
 export const uploadProgress: MessageContent = {
-  place: "belowText",
-  shows: (message) => message.delivery_status === "pending" && Boolean(message.upload_progress),
+  place: "inFoot",
+  shows: (message) =>
+    message.delivery_status === "pending" && Boolean(message.upload_progress) && message.content_kind !== "voice",
   View: fileView("UploadProgress"),
 };
 
