@@ -1,7 +1,7 @@
 import { useSyncExternalStore } from "react";
 
-// Timers stand still while the computer sleeps, so one timer set for midnight would come late.
-const CHECK_EVERY_MS = 60_000;
+// A timer for midnight would stand still while the computer sleeps, and nothing tells a page of the waking.
+const CHECK_EVERY_MS = 2000;
 
 /** Local midnight of the current day in milliseconds; redraws when the day changes. */
 export function useToday(): number {

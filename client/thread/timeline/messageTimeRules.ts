@@ -19,9 +19,12 @@ export function dayKey(message: Message): string {
   return momentOf(message).day;
 }
 
+/** With the year when it is another one: a search, a link or a pin leads there at once. */
 export function formatDayLabel(time: string): string {
   const date = new Date(time);
-  return Number.isNaN(date.getTime()) ? "" : `${date.getDate()} ${MONTHS[date.getMonth()]}`;
+  if (Number.isNaN(date.getTime())) return "";
+  const day = `${date.getDate()} ${MONTHS[date.getMonth()]}`;
+  return date.getFullYear() === new Date().getFullYear() ? day : `${day} ${date.getFullYear()}`;
 }
 
 export function formatMessageTime(time: string): string {

@@ -23,12 +23,12 @@ describe("rows", () => {
   });
 
   test("midnight starts a day but does not break a run", () => {
-    const times = [new Date(2026, 2, 5, 23, 59), new Date(2026, 2, 6, 0, 1), new Date(2026, 2, 6, 0, 2)];
+    const times = [new Date(2025, 2, 5, 23, 59), new Date(2025, 2, 6, 0, 1), new Date(2025, 2, 6, 0, 2)];
     const window = times.map((time, index) => message(index, { created_at: time.toISOString() }));
     const rows = buildMessageTimelineRows(window, options).map((row) => [row.dayLabel, row.position]);
     expect(rows).toEqual([
-      ["5 марта", "first"],
-      ["6 марта", "middle"],
+      ["5 марта 2025", "first"],
+      ["6 марта 2025", "middle"],
       ["", "last"],
     ]);
   });
