@@ -1,6 +1,6 @@
 import type { ClipboardEvent, KeyboardEvent, MouseEvent } from "react";
 import { followMarkdownTarget } from "../../content/markdown/followMarkdownTarget.ts";
-import { documentHtml } from "../../core/messageSelection/documentHtml.ts";
+import { documentHtml, selectedText } from "../../core/messageSelection/documentHtml.ts";
 import type { MessageMenuState } from "../menu/messageMenuState.ts";
 import type { ThreadActions } from "../threadInputs.ts";
 import { focusRow, neighbourRow, outermostRow, placeTabStop, postAbove, rowAround } from "./rowFocus.ts";
@@ -31,7 +31,10 @@ export function rowEvents(view: ThreadView, actions: ThreadActions, openMenu: (m
   return {
     /** A reaction or a look at the menu leaves the caret in the composer, so the sentence can go on. */
     onMouseDown(event: MouseEvent) {
-      if (event.button === RIGHT_BUTTON || (event.target as Element).closest("button")) event.preventDefault();
+      // From there, Shift would select the whole draft, and the next letter would replace it.
+      const stretches = event.shiftKey && document.activeElement?.closest(".composerField");
+      const isButton = (event.target as Element).closest("button");
+      if (event.button === RIGHT_BUTTON || isButton || stretches) event.preventDefault();
     },
 
     onClick(event: MouseEvent) {
@@ -49,7 +52,7 @@ export function rowEvents(view: ThreadView, actions: ThreadActions, openMenu: (m
       const selection = getSelection();
       if (!selection || selection.isCollapsed) return;
       event.preventDefault();
-      event.clipboardData.setData("text/plain", selection.toString());
+      event.clipboardData.setData("text/plain", selectedText(selection));
       const html = documentHtml(selection.getRangeAt(0));
       if (html) event.clipboardData.setData("text/html", html);
     },
@@ -103,5 +106,5 @@ export function rowEvents(view: ThreadView, actions: ThreadActions, openMenu: (m
 function selectedTextInMessage(row: HTMLElement): string {
   const selection = getSelection();
   const inside = selection && row.contains(selection.anchorNode) && row.contains(selection.focusNode);
-  return inside ? selection.toString().trim() : "";
+  return inside ? selectedText(selection).trim() : "";
 }
