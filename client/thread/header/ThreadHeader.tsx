@@ -63,7 +63,7 @@ export const ThreadHeader = memo(function ThreadHeader() {
           </p>
         </div>
         {onHeaderIdentityClick && (
-          <button type="button" aria-label={`Открыть данные: ${title}`} onClick={onHeaderIdentityClick} />
+          <button type="button" title={title} aria-label={`Открыть данные: ${title}`} onClick={onHeaderIdentityClick} />
         )}
       </div>
       {activeConversation && (
