@@ -23,9 +23,10 @@ test("buttons under a message book a room, and a command shows the booking", asy
   await button(page, "Байкал").click();
   await page.getByText("Не удалось выполнить команду").waitFor();
   await button(page, "Байкал").click();
-  await button(page, "11:00").click();
+  const hour = (name: string) => page.locator(".botKey", { hasText: name });
+  await hour("11:00").click();
   await page.getByRole("alertdialog").getByRole("button").click();
-  await button(page, "14:00").click();
+  await hour("14:00").click();
   await bubbles(page, "Забронировано: Байкал, 14:00").getByText("Готово").waitFor();
 
   await field(page).click();
