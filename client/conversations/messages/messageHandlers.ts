@@ -118,11 +118,11 @@ export function createMessageHandlers(app: AppRuntime): MessageHandlers {
   }
 
   function takeChangedMessage(changed: Message) {
-    // An empty list is left out on the wire, and a merge would then keep what has gone for ever.
-    const { mentions = [], attachments = [] } = changed;
+    // What is empty is left out on the wire, and a merge would then keep what has gone for ever.
+    const { mentions = [], attachments = [], edited_at } = changed;
     const reactions = (isVisibleMessage(changed) && changed.reactions) || [];
     const before = loadedMessages(app, changed.conversation_id).find(({ id }) => id === changed.id);
-    handlers.upsertMessage({ ...changed, mentions, attachments, reactions }, true);
+    handlers.upsertMessage({ ...changed, mentions, attachments, reactions, edited_at }, true);
     // One that lies too far back to be loaded may still be quoted here.
     const isReworded = before ? before.body !== changed.body : Boolean(changed.edited_at);
     if (isReworded && isVisibleMessage(changed))

@@ -65,12 +65,14 @@ test("of quick edits of one message the last one wins", async () => {
 });
 
 test("the new words stand in the message at once, and the old ones again after a refusal", async () => {
-  const { server, bodies, type, save } = await editing();
+  const { server, open, type, save } = await editing();
   server.faults.refuse("PATCH /v1/conversations/:id/messages/:message");
+  const shown = () => open().openWindow.messages.at(-1);
   type("Опечатка");
   const saved = save();
-  expect(bodies().at(-1)).toBe("Опечатка");
-  expect(await saved).toEqual([false, "Опечатко"]);
+  expect(shown()).toMatchObject({ body: "Опечатка", edited_at: expect.any(String) });
+  await saved;
+  expect(shown()).toMatchObject({ body: "Опечатко", edited_at: undefined });
 });
 
 test("an edit of a message outside the loaded history leaves the field at the press too", async () => {
