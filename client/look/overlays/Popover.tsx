@@ -54,9 +54,9 @@ export function Popover({
     const restoreCaret = rememberCaret();
     if (element && initialFocus) {
       const target = element.querySelector<HTMLElement>(initialFocus) ?? element;
-      // Whoever was writing has pressed the mouse for it, and the browser would frame the first row as for the keyboard.
-      const isOpenedByPress = opener?.matches(FIELDS) && !target.matches(FIELDS);
-      target.focus({ preventScroll: true, focusVisible: isOpenedByPress ? false : undefined });
+      // After a key the browser would frame the first row also for the mouse. Whoever walks by keys had a frame already.
+      const walksByKeys = opener?.matches(`:focus-visible:not(${FIELDS})`);
+      target.focus({ preventScroll: true, focusVisible: walksByKeys || target.matches(FIELDS) });
     }
     const isInside = (focused: Element | null) => focused === focusInside.current || element?.contains(focused);
     return () => {
