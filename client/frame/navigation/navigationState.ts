@@ -1,6 +1,6 @@
 import { defineSlice } from "../../runtime/slice.ts";
 
-/** Of a details page, which covers both for as long as it is open, `detailsPanel` knows. */
+/** What lies below a details page, which covers either while `detailsPanel` is set. */
 export type PhonePane = "list" | "thread";
 export type SidebarFilter = "all" | "dm" | "group" | "channel" | "threads" | "calls";
 export type SidePage = "discovery" | "invites";
