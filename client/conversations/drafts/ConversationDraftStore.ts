@@ -204,8 +204,8 @@ function placeAfterRestart({ mode, place }: DraftContent): DraftContent["place"]
 
 function textIdOf(held: ComposerDraft | null, { body, failedRequestId }: DraftContent): string {
   if (failedRequestId) return failedRequestId;
-  // What is typed in the place of the whole old text corrects nothing.
-  const isCorrection = held?.body[0] === body[0] || held?.body.at(-1) === body.at(-1);
-  if (isCorrection) return held?.textId ?? "";
-  return body && newClientRequestId();
+  const before = held?.body ?? "";
+  // What is typed in the place of the whole old text corrects nothing. Photos that had none get a caption.
+  const isCorrection = !before || before[0] === body[0] || before.at(-1) === body.at(-1);
+  return (isCorrection && held?.textId) || (body && newClientRequestId());
 }

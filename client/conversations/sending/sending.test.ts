@@ -232,14 +232,16 @@ describe("what has failed", () => {
   });
 
   test.each([
-    ["a correction of it", "Встреча в 16:00", ["Встреча в 16:00"]],
-    ["another text", "Ладно, потом", ["Встреча в 15:00", "Ладно, потом"]],
-  ])("after a refusal gives way to %s", async (_what, next, left) => {
-    const { server, send, restart } = await writing();
+    ["a correction of it", "Встреча в 15:00", "Встреча в 16:00", ["Встреча в 16:00"]],
+    ["its file with a caption", "", "Встреча в 16:00", ["Встреча в 16:00"]],
+    ["another text", "Встреча в 15:00", "Ладно, потом", ["Встреча в 15:00", "Ладно, потом"]],
+  ])("after a refusal gives way to %s", async (_what, refused, next, left) => {
+    const { app, server, id, send, restart } = await writing();
     server.faults.refuse(SEND, { status: 403, times: 1 });
-    await send("Встреча в 15:00");
+    await app.do.draftMedia.addComposerAttachments([file("а.txt")], id);
+    await send(refused);
     const again = await restart();
-    expect(textIn(again.app)).toBe("Встреча в 15:00");
+    expect(textIn(again.app)).toBe(refused);
     await again.send(next);
     expect(again.bodies().slice(2)).toEqual(left);
   });
