@@ -5,12 +5,12 @@ import { isThreadInSight } from "../conversations/history/threadViewport.ts";
 import type { AppRuntime } from "../runtime/runtime.ts";
 import { useApp } from "../runtime/context.ts";
 
-const TAKES_LETTERS = "input, textarea, select, [contenteditable], [popover]";
+const TAKES_LETTERS = "input:not([type=range]), textarea, select, [contenteditable], [popover]";
 
 /**
- * Whoever has pressed something anywhere and writes on or pastes means the open chat's composer. The first letter leads
- * there. In the middle of a text already a press in the history does, since the next key may be a space or Enter: the
- * returned function is for clicks.
+ * Whoever has pressed something anywhere and then writes or pastes means the open chat's composer: the first letter
+ * leads there. Once a text has been begun, so does the press itself if it is in the history, since the next key may be
+ * a space or Enter: the returned function is for clicks.
  */
 export function useWritingOn() {
   const app = useApp();

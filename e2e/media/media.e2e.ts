@@ -4,7 +4,7 @@ import { expect } from "vitest";
 import { MEDIA_CHAT } from "../../platform/messenger/resources/attachments/sampleMedia.ts";
 import { uploader } from "../../platform/messenger/resources/attachments/testUploads.ts";
 import { CHATS, PEOPLE } from "../../platform/messenger/sample/facts.ts";
-import { openChat } from "../harness/chatPage.ts";
+import { fieldText, openChat } from "../harness/chatPage.ts";
 import { test } from "../harness/fixtures.ts";
 import { button } from "../harness/screen.ts";
 import { inkOf, showMediaChat } from "./mediaPage.ts";
@@ -87,6 +87,9 @@ test("voice notes play one at a time and are transcribed; documents open and are
   await expect.poll(sounding).toEqual([true, false]);
   await listen.last().click();
   await expect.poll(sounding).toEqual([false, true]);
+  await page.getByLabel("Место в записи").last().click();
+  await page.keyboard.type("OK");
+  await fieldText(page).toBe("OK");
 
   await button(page, "Повторить транскрипцию").click();
   await page.locator(".voiceTranscriptPanel").nth(1).waitFor();
