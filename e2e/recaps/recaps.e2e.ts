@@ -40,6 +40,7 @@ test("a recap leads from a decision to the words behind it, and its link brings 
   await page.getByLabel("Говорящий").selectOption(PEOPLE.pavel.name);
   await expect.poll(() => page.locator(".turn mark").allInnerTexts()).toEqual(["Мурманск"]);
 
+  await page.locator(".turn mark").click();
   await button(page, "Ссылка").click();
   await page.getByText("Ссылка скопирована").waitFor();
   const link = await clipboard();
@@ -50,7 +51,7 @@ test("a recap leads from a decision to the words behind it, and its link brings 
 
   const colleague = await openPerson(PEOPLE.marina, { path: link });
   await colleague.page.locator(".turn:focus").waitFor();
-  expect(await chosenTurn(colleague.page)).toContain("Тогда решено");
+  expect(await chosenTurn(colleague.page)).toContain("А Мурманск?");
   await button(colleague.page, /^Закрыть$/).click();
   await viewer(colleague.page).waitFor({ state: "detached" });
   expect(new URL(colleague.page.url()).search).toBe("");

@@ -102,7 +102,14 @@ const Turn = memo(function Turn({ view, turn, query, selected }: TurnProps) {
   const { id, speaker, text, start_seconds } = turn;
   const start = start_seconds === undefined ? "" : formatMinutesSeconds(start_seconds);
   return (
-    <div className="turn" data-turn={id} tabIndex={-1} aria-current={selected || undefined}>
+    <div
+      className="turn"
+      data-turn={id}
+      tabIndex={-1}
+      aria-current={selected || undefined}
+      // A link leads to what was pressed last.
+      onClick={() => view.store.setState({ turnId: id })}
+    >
       <header>
         <strong data-tone={avatarTone(speaker, "dm")}>{speaker}</strong>
         {start && view.hasMedia ? (
