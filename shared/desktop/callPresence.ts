@@ -51,7 +51,6 @@ export interface CallPresence {
   microphonePendingTargetMuted?: boolean;
   cameraPendingTargetEnabled?: boolean;
   screenShareStoppedNoticeVisible?: boolean;
-  screenShareFullscreen?: boolean;
   /** A sentence for the user, for as long as something is wrong with the media. */
   mediaFailure?: string;
   participantTiles?: MiniParticipantTile[];

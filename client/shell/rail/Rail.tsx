@@ -8,7 +8,6 @@ import { useApp, useSlice } from "../../runtime/context.ts";
 import { expandRail, layout } from "../../frame/layout/layoutState.ts";
 import { lazyMenu } from "../../frame/layout/lazyMenu.tsx";
 import { navigation } from "../../frame/navigation/navigationState.ts";
-import { isThreadCovered } from "../../frame/navigation/threadCover.ts";
 import { InvitesButton } from "./InvitesButton.tsx";
 import { ProfileButton } from "./ProfileButton.tsx";
 import { RailButton } from "./RailButton.tsx";
@@ -90,7 +89,7 @@ function CreateButton({ wide }: { wide: boolean }) {
 
 function SavedMessagesButton({ wide }: { wide: boolean }) {
   const app = useApp();
-  const isCovered = useSlice(navigation, isThreadCovered);
+  const isCovered = useSlice(navigation, ({ detailsPanel, sidePage }) => detailsPanel !== null || sidePage !== null);
   const isOpen = useOpenConversation()?.type === "saved" && !isCovered;
   return (
     <RailButton
