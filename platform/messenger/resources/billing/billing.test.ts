@@ -13,17 +13,19 @@ const pay = ({ id, checkout_url = "" }: BillingInvoice) =>
     body: new URLSearchParams({ invoice: id, decision: "pay" }),
   });
 
-test("whoever was paid for and has left is not to be paid for again", async () => {
+test("those added one after the other join with one payment, and once they have left none is due again", async () => {
   const call = callerAs(await testServer(), PEOPLE.pavel);
   const { space } = await call<SpaceSnapshot>("POST /v1/spaces", { title: "Филиал" });
   const path = `/v1/spaces/${space.id}`;
   const plan = { tariff_plan_id: "minimal", payment_method: "robokassa" };
   const { invoices = [] } = await call<SpaceBilling>(`POST ${path}/billing/tariff-change`, plan);
   for (const invoice of invoices) await pay(invoice);
-  const refused = await call(`POST ${path}/members`, { user_ids: [PEOPLE.viktor.id] });
-  expect(refused).toMatchObject({ http: 402 });
+  const newcomers = [PEOPLE.viktor.id, PEOPLE.olga.id];
+  for (const id of newcomers) {
+    expect(await call(`POST ${path}/members`, { user_ids: [id] })).toMatchObject({ http: 402 });
+  }
   await pay(await call<BillingInvoice>(`POST ${path}/billing/member-add-checkout`));
-  expect(await call(`DELETE ${path}/members/${PEOPLE.viktor.id}`)).toMatchObject({ http: 200 });
+  for (const id of newcomers) expect(await call(`DELETE ${path}/members/${id}`)).toMatchObject({ http: 200 });
   const { usage } = await call<SpaceBilling>(`GET ${path}/billing`);
   expect(usage?.pending_member_add_user_count).toBe(0);
 });

@@ -33,9 +33,7 @@ export function requireSeats(messenger: Messenger, space: StoredSpace, users: re
     throw new Refusal(409, "tariff_user_limit_exceeded", text);
   }
   if (isTrial || count <= seats) return;
-  waitingLists(messenger).set(
-    space.id,
-    newcomers.map(({ id }) => id),
-  );
+  const { userIds } = waitingMembers(messenger, space);
+  waitingLists(messenger).set(space.id, [...new Set([...userIds, ...newcomers.map(({ id }) => id)])]);
   throw new Refusal(402, "member_add_payment_required", "Для добавления участников нужна оплата.");
 }

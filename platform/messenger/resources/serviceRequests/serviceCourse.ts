@@ -125,12 +125,6 @@ export function announceService(messenger: Messenger, chat: ServiceChat): void {
 export function followSpace(messenger: Messenger, space: StoredSpace): void {
   const held = messenger.organisation.spaces.get(space.id);
   for (const chat of serviceChatsOf(messenger.organisation, space.id)) {
-    const { service } = chat;
-    const responsible = messenger.organisation.users.get(service.responsibleId ?? "");
-    // A request of somebody who no longer works on it would wait for them for ever.
-    if (held && responsible && !responsible.isVirtual && !isOperator(held, service, responsible.id)) {
-      service.responsibleId = undefined;
-    }
     seatOperators(messenger, held, chat);
     if (held) placeInFolder(held, chat);
   }
@@ -138,6 +132,11 @@ export function followSpace(messenger: Messenger, space: StoredSpace): void {
 
 function seatOperators(messenger: Messenger, space: StoredSpace | undefined, chat: ServiceChat): void {
   const { service, members } = chat;
+  const responsible = messenger.organisation.users.get(service.responsibleId ?? "");
+  // A request of somebody who no longer works on it would wait for them for ever.
+  if (space && responsible && !responsible.isVirtual && !isOperator(space, service, responsible.id)) {
+    service.responsibleId = undefined;
+  }
   const wanted = new Set(space && operatorsOf(messenger.organisation, space, service));
   for (const member of [...members.values()]) {
     if (member.user.id === service.clientId || wanted.has(member.user.id)) continue;

@@ -10,7 +10,7 @@ import { QUEUES, RESOLVED } from "../clientService/sampleQueues.ts";
 import { sampleServiceChat } from "./sampleRequests.ts";
 import { PRINTER } from "./sampleVisitedSpace.ts";
 
-const { pavel, anna, viktor, ilya } = PEOPLE;
+const { pavel, anna, viktor, ilya, aliya, sergey } = PEOPLE;
 const BANK = `/v1/public/spaces/${BANK_SPACE_ID}`;
 const GUEST_MESSAGES = `POST ${BANK}/queues/${QUEUES.support.id}/guest-messages`;
 const VISITOR = { visitor_id: "0f8e-visitor" };
@@ -150,6 +150,14 @@ test("who works on a chat follows its queue, and a request of somebody who is go
   const settings = { title: "Эквайринг", visibility: "strict_members", member_ids: [viktor.id] };
   await callerAs(server, pavel)(`PATCH /v1/spaces/${BANK_SPACE_ID}/folders/${QUEUES.acquiring.id}`, settings);
   expect([await has(viktor), await has(ilya)]).toEqual([true, false]);
+
+  // The queue may still name them for its new requests.
+  await callerAs(server, pavel)(`DELETE /v1/spaces/${BANK_SPACE_ID}/members/${aliya.id}`);
+  const moved = sampleServiceChat("Геннадий Рябов");
+  const target = { space_folder_id: QUEUES.premium.id };
+  await callerAs(server, anna)(`POST /v1/client-service/conversations/${moved.id}/queue`, target);
+  const free = (await chatsOf(sergey)).find((chat) => chat.id === moved.id);
+  expect(free?.service_state).toMatchObject({ responsible_user_id: "" });
 
   const annas = sampleServiceChat("Ольга Мирная");
   await callerAs(server, pavel)(`DELETE /v1/spaces/${BANK_SPACE_ID}/folders/${QUEUES.support.id}`);

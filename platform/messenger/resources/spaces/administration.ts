@@ -44,9 +44,11 @@ export function spaceAdministration(messenger: Messenger): void {
     });
   }
 
-  /** The groups that the leaver owned go to the owner of the space. */
+  /** What the leaver owned goes to the owner of the space. */
   function dismiss(space: StoredSpace, userId: string) {
     space.roles.delete(userId);
+    // First, since the leaver's screen keeps the last notice, which should be that of the space.
+    withdrawFromMeetings(space, userId);
     for (const conversation of spaceGroups(organisation, space)) {
       const member = conversation.members.get(userId);
       if (!member) continue;
@@ -60,17 +62,20 @@ export function spaceAdministration(messenger: Messenger): void {
     }
     const user = userById(organisation, userId);
     for (const agent of agentsOf(organisation, space.id)) {
+      // Only its creator can replace the token, which the leaver knows.
+      if (agent.agent.creatorId === userId) agent.agent.creatorId = space.ownerId;
       const seat = findSeat(organisation, user.directChatIds.get(agent.id) ?? "", userId);
       if (seat && !canFindAgent(organisation, user, agent)) dismissMember(messenger, seat);
     }
-    withdrawFromMeetings(space, userId);
     announceSpace(space, [userId]);
   }
 
   /** Or the leaver would be called to each of them, and come in without being let in. */
-  function withdrawFromMeetings({ id }: StoredSpace, userId: string) {
+  function withdrawFromMeetings({ id, ownerId }: StoredSpace, userId: string) {
     for (const conference of storedConferences(messenger).values()) {
-      if (conference.spaceId !== id || !conference.invitedIds.delete(userId)) continue;
+      const isTheirs = conference.creator.id === userId && !conference.reusable;
+      if (conference.spaceId !== id || !(conference.invitedIds.delete(userId) || isTheirs)) continue;
+      if (isTheirs) conference.creator = userById(organisation, ownerId);
       const plan = storedPlans(messenger).get(conference.id);
       for (const invitation of plan?.invitations ?? []) {
         if (invitation.userId === userId) invitation.status = "revoked";
