@@ -22,7 +22,7 @@ test("people stand first and once each, however many chats hold their name", () 
     { label: "Анна Гусева", subtitle: "Контакт", opens: { conversationId: "dm" } },
     { label: "Анна", subtitle: "Участник пространства Север", opens: { userId: "petrova" } },
     { label: "***0142", opens: { userId: "guest" } },
-    { key: "chat:g0" },
+    { key: "chat:g0", subtitle: "Анна, да" },
   ]);
 });
 

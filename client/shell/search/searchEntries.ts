@@ -1,4 +1,4 @@
-import { previewSource } from "../../core/messageText/plainTextRules.ts";
+import { markdownPlainText, previewSource } from "../../core/messageText/plainTextRules.ts";
 import { avatarKindOf, conversationAvatarSrc, userAvatarSrc } from "../../conversations/display/conversationAvatars.ts";
 import {
   authorName,
@@ -178,13 +178,19 @@ function* matches(
   for (const chat of chats) {
     const isDouble = chat.space_link_id && directChats.has(chat.peer_user_id);
     if (isDouble || !matchesSidebarQuery(chat, variants, me)) continue;
+    const distance = distanceOf(searchedTextsOf(chat, me).name);
+    const lastMessage = chat.last_message_preview ?? "";
     yield {
       key: chat.type === "dm" && chat.peer_user_id ? personKey(chat.peer_user_id) : `chat:${chat.id}`,
-      distance: distanceOf(searchedTextsOf(chat, me).name),
+      distance,
       describe: () => ({
         opens: { conversationId: chat.id, discussion: chat.discussion },
         label: conversationTitle(chat, me),
-        subtitle: conversationSubtitle(chat, me),
+        // Nobody would see why the chat was found.
+        subtitle:
+          distance === ELSEWHERE && matchesLayoutTolerantQuery(lastMessage, variants)
+            ? markdownPlainText(lastMessage)
+            : conversationSubtitle(chat, me),
         avatarKind: avatarKindOf(chat, me),
         avatarSrc: conversationAvatarSrc(chat, me),
         isThread: chat.discussion?.is_thread,
