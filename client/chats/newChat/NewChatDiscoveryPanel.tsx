@@ -20,14 +20,14 @@ export function NewChatDiscoveryPanel() {
   return (
     <Dialog className="newChat dialog-fullOnPhone" title="Контакты" closeLabel="Закрыть" onClose={close}>
       <p>Найдите знакомых</p>
-      <div className="newChatHeading">
-        <h3>Новый чат</h3>
-        {!pickedFor && (
+      {!pickedFor && (
+        <div className="newChatHeading">
+          <h3>Новый чат</h3>
           <Button size="small" icon={byNumber ? SearchGlyph : PhoneGlyph} onClick={() => setByNumber(!byNumber)}>
             {byNumber ? "Поиск пользователей" : "Добавить по номеру"}
           </Button>
-        )}
-      </div>
+        </div>
+      )}
       {byNumber || pickedFor ? (
         <>
           <PhoneNumberForm takesList={pickedFor !== null} />

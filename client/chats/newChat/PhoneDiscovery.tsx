@@ -10,25 +10,25 @@ import { ListRow } from "../../look/surfaces/ListRow.tsx";
 import type { FoundUser } from "../../records/search.ts";
 import { useApp, useSlice } from "../../runtime/context.ts";
 import { memberSelection } from "../picker/memberSelection.ts";
-import { SOME_CONTACT } from "../picker/pickerCandidates.ts";
+import { INVITE_FIRST, SOME_CONTACT } from "../picker/pickerCandidates.ts";
 import { toggleGroupMemberCandidate } from "../picker/toggleGroupMemberCandidate.ts";
 import { contactDiscovery } from "../../session/contacts/contactDiscovery.ts";
 
 export function PhoneNumberForm({ takesList }: { takesList: boolean }) {
   const app = useApp();
-  const [numbers, setNumbers] = useState("");
-  const [invalid, setInvalid] = useState<readonly string[]>([]);
+  const [contactsInput, setContactsInput] = useState("");
+  const [contactsErrors, setContactsErrors] = useState<readonly string[]>([]);
   const busy = useSlice(statusLine, (line) => line.busy);
   const field = {
     autoFocus: true,
-    value: numbers,
-    error: invalid.length > 0 && `Не удалось распознать: ${invalid.join(", ")}`,
-    onChange: ({ target }: ChangeEvent<HTMLInputElement | HTMLTextAreaElement>) => setNumbers(target.value),
+    value: contactsInput,
+    error: contactsErrors.length > 0 && `Не удалось распознать: ${contactsErrors.join(", ")}`,
+    onChange: ({ target }: ChangeEvent<HTMLInputElement | HTMLTextAreaElement>) => setContactsInput(target.value),
   };
 
   async function submit(event: FormEvent) {
     event.preventDefault();
-    setInvalid(await app.do.discovery.discoverContacts(numbers));
+    setContactsErrors(await app.do.discovery.discoverContacts(contactsInput));
   }
 
   return (
@@ -49,12 +49,16 @@ export function DiscoveredUsers({ forGroup }: { forGroup: boolean }) {
   const result = useSlice(contactDiscovery, (state) => state.contactsResult);
   if (!result) return null;
   const users = result.matched_users ?? [];
+  const count = result.matched_count ?? users.length;
   return (
     <section className="newChatFound">
       <div className="newChatHeading">
         <h3>Найденные контакты</h3>
-        <span role="status">Совпадений: {result.matched_count ?? users.length}</span>
+        <span role="status">
+          Совпадений: {count} из {result.asked_count}
+        </span>
       </div>
+      {count < result.asked_count && <p>Проверьте, нет ли опечаток. {INVITE_FIRST}</p>}
       <ul aria-label="Найденные контакты">
         {users.map((user) => (
           <li key={user.user_id}>

@@ -14,6 +14,7 @@ import { ListRow } from "../../look/surfaces/ListRow.tsx";
 import type { FoundUser } from "../../records/search.ts";
 import { useApp, useSlice } from "../../runtime/context.ts";
 import { VirtualRows } from "../details/VirtualRows.tsx";
+import { NOBODY_FOUND } from "../picker/pickerCandidates.ts";
 import { useSearchSession } from "../picker/useSearchSession.ts";
 
 /** The user's own contacts first, then whoever else the server finds. */
@@ -62,7 +63,7 @@ export function UserSearchPanel() {
       {people.length === 0 && !search.loading && !search.error && (
         <p className="newChatNobody" role="status">
           {query.trim().length >= 2
-            ? "Ничего не найдено"
+            ? `Ничего не найдено. ${NOBODY_FOUND}`
             : "Введите имя или номер телефона, чтобы найти пользователя Велмо."}
         </p>
       )}

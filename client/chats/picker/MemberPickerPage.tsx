@@ -17,7 +17,7 @@ import { VirtualRows } from "../details/VirtualRows.tsx";
 import { MemberChips } from "./MemberChips.tsx";
 import { memberSelection } from "./memberSelection.ts";
 import { openPicker, type PickedFor } from "./openPicker.ts";
-import type { CandidateSource, MemberCandidate } from "./pickerCandidates.ts";
+import { type CandidateSource, type MemberCandidate, NOBODY_FOUND } from "./pickerCandidates.ts";
 import { toggleGroupMemberCandidate } from "./toggleGroupMemberCandidate.ts";
 import type { PickerCandidates } from "./usePickerCandidates.ts";
 import "./MemberPickerPage.css";
@@ -73,6 +73,8 @@ export function MemberPickerPage(props: MemberPickerPageProps) {
     idOf: ({ id }) => id,
     choose: (candidate) => toggleGroupMemberCandidate(app, candidate),
   });
+  // Where only agents can be added, a phone number finds nobody.
+  const isSearched = numbersFor && query.trim().length >= 2;
   const isSettled = [rosterStatus, searchStatus].every(({ loading, error }) => !loading && !error);
   const footer = (
     <Button
@@ -113,7 +115,8 @@ export function MemberPickerPage(props: MemberPickerPageProps) {
             <p className="detailsNote">
               {allowEmptyConfirm
                 ? "Участников можно добавить сейчас или после создания группы."
-                : (props.hint ?? "Отметьте участников, которых хотите добавить в группу.")}
+                : (props.hint ??
+                  "Отметьте участников, которых хотите добавить в группу. Они получат доступ к её истории.")}
             </p>
           )}
         </div>
@@ -136,7 +139,11 @@ export function MemberPickerPage(props: MemberPickerPageProps) {
             <CandidateRows label="Контакты" candidates={shown} optionProps={optionProps} />
           )}
           {candidates.length === 0 && isSettled && (
-            <EmptyState icon={PeopleGlyph} title={props.emptyTitle} text={props.emptyDescription} />
+            <EmptyState
+              icon={PeopleGlyph}
+              title={isSearched ? "Никого не найдено" : props.emptyTitle}
+              text={isSearched ? NOBODY_FOUND : props.emptyDescription}
+            />
           )}
         </Card>
       </div>

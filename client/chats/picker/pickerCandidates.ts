@@ -26,6 +26,8 @@ export interface CandidateSources {
 }
 
 export const SOME_CONTACT = "Контакт из Велмо";
+export const INVITE_FIRST = "Кого ещё нет в Велмо, сначала пригласите.";
+export const NOBODY_FOUND = `По имени находятся не все: попробуйте полный номер телефона. ${INVITE_FIRST}`;
 const SPACE_AGENT = "AI Agent пространства";
 const WEAKEST_FIRST: readonly CandidateSource[] = ["non-space", "space-member", "space-agent"];
 const collator = new Intl.Collator("ru");

@@ -60,7 +60,7 @@ export function headerSubtitle(
   memberCount: number | undefined,
   peerStatus?: PeerStatus,
 ): string {
-  if (!chat) return "Откройте чат слева или начните новый диалог через быстрые действия.";
+  if (!chat) return "Откройте чат слева или начните новый диалог.";
   if (chat.type !== "group") return conversationSubtitle(chat, me, peerStatus);
   if (isExternalServiceChat(chat, me)) return serviceName(chat);
   return memberCount ? participantsCountLabel(memberCount) : "Участники";

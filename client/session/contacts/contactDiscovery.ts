@@ -5,6 +5,8 @@ import { defineSlice } from "../../runtime/slice.ts";
 interface FoundPeople {
   readonly matched_users?: FoundUser[];
   readonly matched_count?: number;
+  /** How many numbers were looked for. */
+  readonly asked_count: number;
 }
 
 /** Registered people who were found by their phone numbers. */

@@ -22,7 +22,7 @@ export function InvitesPanel({ summary, busy, onGenerate }: InvitesPanelProps) {
       <section className="invitesSummary">
         <div>
           <h3>Ваши приглашения</h3>
-          <p>Создавайте ссылки-приглашения и отслеживайте, кто уже ими воспользовался.</p>
+          <p>Ссылка открывает вход в Велмо. В пространство добавьте человека сами, когда он войдёт.</p>
         </div>
         <p className="invitesFigure">
           <strong>{remaining}</strong> осталось

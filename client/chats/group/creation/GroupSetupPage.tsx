@@ -74,7 +74,9 @@ export function GroupSetupPage({ heading, space, onBack }: { heading: string; sp
       subtitle={
         isPublic
           ? "Задайте название и фото. Остальные участники получат доступ автоматически."
-          : "Задайте название. Участников можно добавить сейчас или позже."
+          : space
+            ? "Задайте название. Участников можно добавить сейчас или позже."
+            : "Задайте название. Группа будет вне пространств, без конференций."
       }
       backLabel="Назад к выбору участников"
       // The form would still be there after its group has been made, and make a second.
