@@ -99,7 +99,7 @@ export function useBridgeForm({ centre, bridges, opened, onClose }: BridgeEditor
       : await apiCreateBridge(token, spaceId, { provider: form.provider, ...settings });
     take(saved);
     webChat.forget();
-    if (pendingLogo) await uploadLogo(token, saved.bridge.id, pendingLogo);
+    if (pendingLogo && form.provider === "webchat") await uploadLogo(token, saved.bridge.id, pendingLogo);
     // A token that has just come is shown before the form goes.
     if (saved.api_token) edit({ webhookToken: "" });
     else onClose();
