@@ -1,19 +1,9 @@
 import { createHash } from "node:crypto";
 import { mkdir, writeFile } from "node:fs/promises";
 import { join } from "node:path";
+import { LICENCES_AND_SOURCES } from "../host/rooms/roomRuntime.ts";
 import { ROOT } from "./buildClient.ts";
 import { findProgram } from "./chromium.ts";
-
-/** An installer ships these with the programs. */
-const LICENCES_AND_SOURCES = [
-  "COPYING.GPLv2",
-  "COPYING.x264",
-  "SOURCE.txt",
-  "ffmpeg-source.tar.xz",
-  "ffmpeg-patches.patch",
-  "x264-source.tar.bz2",
-  "x264-config.h",
-];
 
 /**
  * What a meeting-room computer needs for network cameras, for trials: our own program and the installed FFmpeg. Without

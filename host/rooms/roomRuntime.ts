@@ -5,7 +5,8 @@ import { join } from "node:path";
 import { pipeline } from "node:stream/promises";
 import { asRecord } from "../../shared/untrusted.ts";
 
-const LICENCES_AND_SOURCES = [
+/** An installer ships these with the programs. */
+export const LICENCES_AND_SOURCES = [
   "COPYING.GPLv2",
   "COPYING.x264",
   "SOURCE.txt",

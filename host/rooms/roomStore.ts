@@ -1,7 +1,7 @@
 import { existsSync, readFileSync, rmSync } from "node:fs";
 import type { RoomEnrollment } from "../../shared/rooms/roomBridge.ts";
 import { atomicWrite } from "../files/atomicWrite.ts";
-import { isProtected, type PasswordStore } from "../session/passwordStore.ts";
+import { isProtected, type ProtectedFile } from "../session/passwordStore.ts";
 import { defaultRoomConfig, type RoomConfig } from "./roomConfig.ts";
 
 /** All that a meeting-room computer remembers. */
@@ -29,14 +29,7 @@ interface RoomStoreEnvelope {
   value: StoredDevice;
 }
 
-interface RoomStoreOptions {
-  file: string;
-  origin: string;
-  instanceId: string;
-  storage: PasswordStore;
-}
-
-export function createRoomStore({ file, origin, instanceId, storage }: RoomStoreOptions): RoomStore {
+export function createRoomStore({ file, origin, instanceId, storage }: ProtectedFile): RoomStore {
   const available = () => isProtected(storage);
 
   function requireAvailable(): void {

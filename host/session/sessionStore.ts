@@ -3,7 +3,7 @@ import type { StoredSession } from "../../shared/desktop/bridge.ts";
 import { asRecord } from "../../shared/untrusted.ts";
 import { atomicWrite } from "../files/atomicWrite.ts";
 import type { HostState } from "../hostState.ts";
-import { isProtected, type PasswordStore } from "./passwordStore.ts";
+import { isProtected, type ProtectedFile } from "./passwordStore.ts";
 
 /** Finding no session and deleting one work even while the system's password store is locked. */
 export interface SessionStore {
@@ -21,14 +21,7 @@ interface SessionEnvelope {
   session: StoredSession;
 }
 
-interface SessionStoreOptions {
-  file: string;
-  origin: string;
-  instanceId: string;
-  storage: PasswordStore;
-}
-
-export function createSessionStore({ file, origin, instanceId, storage }: SessionStoreOptions): SessionStore {
+export function createSessionStore({ file, origin, instanceId, storage }: ProtectedFile): SessionStore {
   return {
     read() {
       if (!existsSync(file)) return null;

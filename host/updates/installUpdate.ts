@@ -12,11 +12,15 @@ export function quitAndInstallUpdate(host: HostState): Outcome {
   if (!host.updaterState.readyToRestart) return { ok: false };
   // On macOS nothing ends the process but the installer, and it may fail.
   if (host.platform === "darwin") host.recoverFromFailedInstall ??= planRecovery(host);
-  prepareToQuit(host);
-  if (host.platform === "win32") closeAllWindowsForUpdateInstall(host);
+  prepareForUpdateInstallQuit(host);
   host.updateClient?.quitAndInstall();
   scheduleUpdateInstallQuitFallback(host);
   return { ok: true };
+}
+
+function prepareForUpdateInstallQuit(host: HostState): void {
+  prepareToQuit(host);
+  if (host.platform === "win32") closeAllWindowsForUpdateInstall(host);
 }
 
 /** The installer cannot replace files that an open window holds. */

@@ -1,15 +1,10 @@
 import { dialogOf } from "../../frame/layout/lazyDialog.tsx";
 import type { Feature } from "../../runtime/runtime.ts";
+import type { CardPaymentSession } from "./checkout/pollInvoicePayment.ts";
 
 declare module "../../frame/navigation/navigationState.ts" {
   interface Dialogs {
-    "card-payment": {
-      readonly spaceId: string;
-      readonly invoiceId: string;
-      readonly url: string;
-      readonly number: string;
-      readonly total: number;
-    };
+    "card-payment": CardPaymentSession;
   }
 }
 

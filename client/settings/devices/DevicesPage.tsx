@@ -12,7 +12,7 @@ import { ConnectDevicePanel } from "../../session/pairing/PairingPanel.tsx";
 import { RowsLoading } from "../page/RowsLoading.tsx";
 import { SettingsSection } from "../page/SettingsSection.tsx";
 import { deviceList } from "./deviceList.ts";
-import { devicePlatformLabel, formatLastActivityRu } from "./deviceTexts.ts";
+import { deviceDisconnectErrorText, devicePlatformLabel, formatLastActivityRu } from "./deviceTexts.ts";
 import "./DevicesPage.css";
 
 export function DevicesPage() {
@@ -38,7 +38,7 @@ export function DevicesPage() {
 
 function DeviceRow({ device, revoking }: { device: SignedInDevice; revoking: boolean }) {
   const { settings } = useApp().do;
-  const { error, run } = useFormRequest("Не удалось отключить устройство.");
+  const { error, run } = useFormRequest(deviceDisconnectErrorText);
   return (
     <>
       <ListRow

@@ -22,3 +22,6 @@ export function formatLastActivityRu(time: string | undefined): string {
 export function activeSessionsErrorText(error: unknown): string {
   return describeFailure(error, "Не удалось загрузить активные сеансы.");
 }
+
+/** Where the server names no reason. */
+export const deviceDisconnectErrorText = "Не удалось отключить устройство.";

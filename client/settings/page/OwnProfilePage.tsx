@@ -8,10 +8,8 @@ import { sessionState } from "../../session/sessionState.ts";
 import { EditProfile } from "../profile/EditProfile.tsx";
 import { Overview } from "../profile/Overview.tsx";
 import { useProfileEditing } from "../profile/useProfileEditing.ts";
-import { SETTINGS_PAGES, type SettingsPage } from "./settingsPages.ts";
+import { settingsNavItems, type SettingsPage, settingsPageTitles } from "./settingsPages.ts";
 import "./OwnProfilePage.css";
-
-const EDIT_TITLE = "Редактировать профиль";
 
 /** The own profile with all personal settings: an overview, and one page behind each of its entries. */
 export function OwnProfilePage() {
@@ -40,11 +38,11 @@ export function OwnProfilePage() {
   function content() {
     if (page === "overview") return <Overview onOpen={show} />;
     if (page === "edit") return <EditProfile editing={editing} onCancel={back} />;
+    const subject = settingsNavItems.find((item) => item.page === page);
     return subject && <subject.Page />;
   }
 
-  const subject = SETTINGS_PAGES.find(({ id }) => id === page);
-  const title = subject?.title ?? (page === "edit" ? EDIT_TITLE : "Мой профиль");
+  const title = settingsPageTitles[page];
   return (
     <div
       ref={pane}
@@ -63,7 +61,7 @@ export function OwnProfilePage() {
         />
         <h2 tabIndex={-1}>{title}</h2>
         {page === "overview" && (
-          <Button size="small" aria-label={EDIT_TITLE} data-opens="edit" onClick={() => show("edit")}>
+          <Button size="small" aria-label={settingsPageTitles.edit} data-opens="edit" onClick={() => show("edit")}>
             Править
           </Button>
         )}

@@ -15,15 +15,27 @@ import { DevicesPage } from "../devices/DevicesPage.tsx";
 import { NotificationsPage } from "../notifications/NotificationsPage.tsx";
 import { VideoPage } from "../video/VideoPage.tsx";
 
-/** In the order of the profile's overview, which leads to them. */
-export const SETTINGS_PAGES = [
-  { id: "notifications", title: "Уведомления", icon: BellGlyph, Page: NotificationsPage },
-  { id: "appearance", title: "Оформление", icon: PaletteGlyph, Page: AppearancePage },
-  { id: "devices", title: "Устройства", icon: DevicesGlyph, Page: DevicesPage },
-  { id: "account", title: "Аккаунт и безопасность", icon: ShieldGlyph, Page: AccountPage },
-  { id: "connections", title: "Подключённые аккаунты", icon: LinkGlyph, Page: ConnectionsPage },
-  { id: "video", title: "Звонки и видео", icon: VideoCameraGlyph, Page: VideoPage },
-  { id: "about", title: "О Велмо", icon: InfoCircleGlyph, Page: AboutPage },
-] as const;
+export const settingsPageTitles = {
+  overview: "Мой профиль",
+  edit: "Редактировать профиль",
+  notifications: "Уведомления",
+  appearance: "Оформление",
+  devices: "Устройства",
+  account: "Аккаунт и безопасность",
+  connections: "Подключённые аккаунты",
+  video: "Звонки и видео",
+  about: "О Велмо",
+} as const;
 
-export type SettingsPage = "overview" | "edit" | (typeof SETTINGS_PAGES)[number]["id"];
+export type SettingsPage = keyof typeof settingsPageTitles;
+
+/** In the order of the profile's overview, which leads to them. */
+export const settingsNavItems = [
+  { page: "notifications", icon: BellGlyph, Page: NotificationsPage },
+  { page: "appearance", icon: PaletteGlyph, Page: AppearancePage },
+  { page: "devices", icon: DevicesGlyph, Page: DevicesPage },
+  { page: "account", icon: ShieldGlyph, Page: AccountPage },
+  { page: "connections", icon: LinkGlyph, Page: ConnectionsPage },
+  { page: "video", icon: VideoCameraGlyph, Page: VideoPage },
+  { page: "about", icon: InfoCircleGlyph, Page: AboutPage },
+] as const;

@@ -11,7 +11,7 @@ import { sessionState } from "../../session/sessionState.ts";
 import { connectionList } from "../connections/connectionList.ts";
 import { isRevoked } from "../connections/connectionTexts.ts";
 import { deviceList } from "../devices/deviceList.ts";
-import { SETTINGS_PAGES, type SettingsPage } from "../page/settingsPages.ts";
+import { settingsNavItems, type SettingsPage, settingsPageTitles } from "../page/settingsPages.ts";
 import { useOwnIdentity } from "../../session/useOwnIdentity.ts";
 import "./profile.css";
 
@@ -42,19 +42,19 @@ export function Overview({ onOpen }: { onOpen: (page: SettingsPage) => void }) {
       </Card>
       <nav className="card listCard" aria-label="Настройки профиля">
         <h3 className="cardTitle">Настройки</h3>
-        {SETTINGS_PAGES.map(({ id, title, icon }) => (
+        {settingsNavItems.map(({ page, icon }) => (
           <ListRow
-            key={id}
-            data-opens={id}
+            key={page}
+            data-opens={page}
             icon={icon}
-            title={title}
+            title={settingsPageTitles[page]}
             end={
               <>
-                {summaries[id]}
+                {summaries[page]}
                 <ChevronRightGlyph size="small" />
               </>
             }
-            onClick={() => onOpen(id)}
+            onClick={() => onOpen(page)}
           />
         ))}
       </nav>

@@ -1,16 +1,24 @@
 import { hasErrorStatus } from "../../../core/requests/ApiRequestError.ts";
-import { navigation, type OpenDialog } from "../../../frame/navigation/navigationState.ts";
+import { navigation } from "../../../frame/navigation/navigationState.ts";
 import { createAccountTimer } from "../../../runtime/accountTimer.ts";
 import { defineResource, type AppRuntime } from "../../../runtime/runtime.ts";
 import { shownSpaceId } from "../../../spaces/spaceState.ts";
 import { reloadSpaceBilling } from "../spaceBilling.ts";
+
+export interface CardPaymentSession {
+  readonly spaceId: string;
+  readonly invoiceId: string;
+  readonly url: string;
+  readonly number: string;
+  readonly total: number;
+}
 
 const POLL_MS = 2500;
 const WATCHED_MS = 120_000;
 
 const paymentWatch = defineResource("paymentWatch", "account", (app) => ({
   timer: createAccountTimer(app),
-  payment: null as OpenDialog<"card-payment"> | null,
+  payment: null as CardPaymentSession | null,
 }));
 
 /**
@@ -18,7 +26,7 @@ const paymentWatch = defineResource("paymentWatch", "account", (app) => ({
  * two minutes while that window or the page of the space is open, but not without a session. One invoice is watched at a
  * time.
  */
-export function pollInvoicePayment(app: AppRuntime, payment: OpenDialog<"card-payment">): void {
+export function pollInvoicePayment(app: AppRuntime, payment: CardPaymentSession): void {
   const { spaceId, invoiceId } = payment;
   const watch = app.resource(paymentWatch);
   watch.payment = payment;
