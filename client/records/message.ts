@@ -230,6 +230,19 @@ export interface HistoryCursor {
   beforeCreatedAt?: string;
 }
 
+/** A phone's photo has up to 108 million. A moving picture is drawn anew for each of its frames. */
+const MOST_PIXELS = { still: 110_000_000, moving: 8_500_000 };
+
+export function isSvg({ mime_type }: Pick<Attachment, "mime_type">): boolean {
+  return /^image\/svg/i.test(mime_type);
+}
+
+/** Two kilobytes of it can freeze all who open its chat, so without a small copy it is shown as a file. */
+export function isHeavyPicture(picture: Pick<Attachment, "mime_type" | "width" | "height">): boolean {
+  const { mime_type, width = 0, height = 0 } = picture;
+  return isSvg(picture) || width * height > MOST_PIXELS[mime_type === "image/gif" ? "moving" : "still"];
+}
+
 export function isMessage(value: unknown): value is Message {
   const record = value as Partial<Message> | null | undefined;
   return (

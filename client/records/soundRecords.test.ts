@@ -4,12 +4,16 @@ import { soundConversation, soundMessages, soundStatuses } from "./soundRecords.
 
 const SOUND = { id: "m1", conversation_id: "c1", created_at: "2026-01-01T10:00:00Z", sender_id: "u1", body: "а" };
 const FILE = { id: "f1", filename: "а", mime_type: "audio/x-new", url: "/f1" };
+const HEAVY = { ...FILE, mime_type: "image/gif", width: 4000, height: 4000 };
+const DRAWING = { ...FILE, mime_type: "image/svg+xml" };
 const LIKE = { emoji: "👍", count: 1, from_the_future: [null] };
 
 test.each([
   [{ body: 5 }, { body: "" }],
   [{ body: null }, { body: "" }],
   [{ attachments: [{ ...FILE, kind: "audio" }] }, { attachments: [{ ...FILE, kind: "file" }] }],
+  [{ attachments: [{ ...HEAVY, kind: "image" }] }, { attachments: [{ ...HEAVY, kind: "file" }] }],
+  [{ attachments: [{ ...DRAWING, kind: "image" }] }, { attachments: [{ ...DRAWING, kind: "file" }] }],
   [{ reactions: [null, LIKE, { emoji: {}, count: 1 }] }, { reactions: [LIKE] }],
   [{ reactions: [{ ...LIKE, users: [7] }] }, { reactions: [{ ...LIKE, users: [] }] }],
   [

@@ -1,7 +1,7 @@
 import { isRecord } from "../../shared/untrusted.ts";
 import type { ConversationSummary } from "./conversation.ts";
 import type { JsonRecord } from "./json.ts";
-import { isMessage, type Message, type MessageStream } from "./message.ts";
+import { type Attachment, isHeavyPicture, isMessage, type Message, type MessageStream } from "./message.ts";
 import type { Poll, PollVoter } from "./poll.ts";
 import type { AvailabilityStatus, PeerStatus } from "./status.ts";
 
@@ -15,6 +15,16 @@ const numbers = (names: string) => all(names, (value) => (Number.isFinite(value)
 const fileKind: Check = (value) => (value === "image" || value === "video" ? value : "file");
 const labelled = "message_id content_kind body sticker_title gif_title voice_label";
 
+const attachment = recordOf(
+  {
+    ...texts("id filename mime_type url thumbnail_url playback_url"),
+    kind: fileKind,
+    ...numbers("size_bytes width height"),
+    preview: recordOf({}),
+  },
+  "id",
+  "filename mime_type url",
+);
 const parts = listOf(recordOf({ ...texts("type text"), data: recordOf({}) }, "type"));
 const preview = recordOf(texts(`${labelled} sender_id sender_label`));
 const person = recordOf(texts("user_id display_name avatar_url"), "user_id");
@@ -44,18 +54,7 @@ const message = recordOf(
     display_author: recordOf(texts("label")),
     mentions: listOf(recordOf({ ...texts("user_id label"), ...numbers("start end") }, "user_id start end", "label")),
     reactions: listOf(recordOf({ emoji: text, ...numbers("count"), users: listOf(person) }, "emoji count")),
-    attachments: listOf(
-      recordOf(
-        {
-          ...texts("id filename mime_type url thumbnail_url playback_url"),
-          kind: fileKind,
-          ...numbers("size_bytes width height"),
-          preview: recordOf({}),
-        },
-        "id",
-        "filename mime_type url",
-      ),
-    ),
+    attachments: listOf((value) => withoutHeavyPicture(attachment(value) as Attachment | undefined)),
     sticker: recordOf(texts("id title emoji asset_url preview_url format")),
     gif: recordOf({ ...texts("title url preview_url mime_type"), ...numbers("width height") }, "url"),
     voice: recordOf({ ...texts("url mime_type"), ...numbers("duration_ms") }),
@@ -114,6 +113,11 @@ export function soundStatus<Status extends Partial<AvailabilityStatus> | undefin
 
 export function soundStatuses(list: unknown): PeerStatus[] {
   return (listOf(status)(list) ?? []) as PeerStatus[];
+}
+
+function withoutHeavyPicture(file: Attachment | undefined): Attachment | undefined {
+  const isHeavy = file?.kind === "image" && !file.thumbnail_url && isHeavyPicture(file);
+  return isHeavy ? { ...file, kind: "file" } : file;
 }
 
 function all(names: string, check: Check): Fields {

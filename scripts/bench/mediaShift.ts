@@ -1,4 +1,5 @@
 import assert from "node:assert/strict";
+import { createCanvas } from "@napi-rs/canvas";
 import { uploader } from "../../platform/messenger/resources/attachments/testUploads.ts";
 import { PEOPLE } from "../../platform/messenger/sample/facts.ts";
 import { generatedChat } from "../../platform/messenger/sample/generated.ts";
@@ -35,8 +36,8 @@ async function fillChat({ server }: Workplace): Promise<void> {
   const measured = samplePictures();
   for (let index = 0; index < PICTURES; index++) {
     // The server cannot measure these, so they change their shape when they arrive.
-    const drawing = `<svg xmlns="http://www.w3.org/2000/svg" width="${300 + index * 40}" height="500"/>`;
-    const unmeasured = new File([drawing], `схема-${index}.svg`, { type: "image/svg+xml" });
+    const bytes = new Uint8Array(createCanvas(300 + index * 40, 500).toBuffer("image/avif"));
+    const unmeasured = new File([bytes], `схема-${index}.avif`, { type: "image/avif" });
     await send([(index % 3 > 0 && measured[index % measured.length]) || unmeasured]);
     await send([], { body: index === PICTURES / 2 ? DIAGRAM : `Подпись к снимку ${index + 1}` });
     if (index === PICTURES / 3) await send([], { poll: JSON.stringify(POLL) });

@@ -1,4 +1,4 @@
-import type { Attachment, Message } from "../../records/message.ts";
+import { type Attachment, isSvg, type Message } from "../../records/message.ts";
 import type { AppRuntime } from "../../runtime/runtime.ts";
 import { isMarkdownAttachment, isPdfAttachment, isSecureOfficeAttachment } from "../files/fileKinds.ts";
 import { isMediaAttachment } from "../media/mediaSize.ts";
@@ -35,5 +35,6 @@ function preparedState(attachment: Attachment): string {
 function fileViewerKind(attachment: Attachment): ViewerKind {
   if (isPdfAttachment(attachment)) return "pdf";
   if (isSecureOfficeAttachment(attachment)) return "office";
+  if (isSvg(attachment)) return "media";
   return isMarkdownAttachment(attachment) ? "markdown" : "file";
 }

@@ -1,4 +1,5 @@
 import { describe, expect, test, vi } from "vitest";
+import { SAMPLE_GIF } from "../../../platform/messenger/resources/attachments/sampleMedia.ts";
 import { CHATS, PEOPLE } from "../../../platform/messenger/sample/facts.ts";
 import { ensureFileEditMeta, editMetaOf, type PendingImageEdit } from "../../core/media/fileEditMeta.ts";
 import { statusLine } from "../../frame/status/statusLine.ts";
@@ -44,7 +45,7 @@ async function writing() {
 }
 
 describe("an unsent message", () => {
-  const gif = { id: "g", url: "/cat.gif", preview_url: "/cat.png" };
+  const gif = { ...SAMPLE_GIF, preview_url: "/cat.png" };
   const poll = { question: "Когда?", options: ["Сегодня", "Завтра"], anonymous: true };
   test.each<[Outgoing, object]>([
     [{ kind: "text", body: "Слова" }, { body: "Слова" }],

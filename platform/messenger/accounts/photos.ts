@@ -1,12 +1,15 @@
-import type { FileStore } from "../fileStore.ts";
+import type { FileStore, UploadedFile } from "../fileStore.ts";
 import { Refusal } from "../http/replies.ts";
 import type { RequestBody } from "../http/requestBody.ts";
 import type { HasPhoto, StoredFile } from "../organisation.ts";
+import { pictureSize } from "../resources/attachments/pictureSize.ts";
 
 export type PhotoOwnerKind = "users" | "spaces" | "conversations";
 
 const PHOTO_TYPES = ["image/jpeg", "image/png", "image/gif", "image/webp"];
 const MAX_PHOTO_BYTES = 5 * 1024 * 1024;
+/** A small GIF can claim enough to freeze every page that shows it. */
+const MAX_PHOTO_PIXELS = 25_000_000;
 
 export function photoAddress(kind: PhotoOwnerKind, owner: HasPhoto): string {
   return owner.photo ? `/v1/${kind}/${owner.id}/photo?v=${owner.photoVersion}` : "";
@@ -19,8 +22,14 @@ export function setPhoto(owner: HasPhoto, photo: StoredFile | undefined): void {
 
 export function uploadedPhoto(files: FileStore, body: RequestBody): StoredFile {
   const [photo] = body.files("photo");
-  if (!photo?.bytes.length || photo.bytes.length > MAX_PHOTO_BYTES || !PHOTO_TYPES.includes(photo.type)) {
+  if (!photo || !isSound(photo)) {
     throw new Refusal(400, "invalid_photo", "Выберите PNG, JPEG, GIF или WebP размером до 5 МБ.");
   }
   return files.store(photo);
+}
+
+function isSound({ type, bytes }: UploadedFile): boolean {
+  const { width, height } = pictureSize(bytes) ?? { width: 0, height: 0 };
+  const isSmall = bytes.length <= MAX_PHOTO_BYTES && width * height <= MAX_PHOTO_PIXELS;
+  return bytes.length > 0 && isSmall && PHOTO_TYPES.includes(type);
 }

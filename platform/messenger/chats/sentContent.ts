@@ -4,6 +4,7 @@ import { Refusal } from "../http/replies.ts";
 import type { RequestBody } from "../http/requestBody.ts";
 import type { Messenger } from "../messenger.ts";
 import type { Organisation, StoredAttachment, StoredMention, StoredMessage } from "../organisation.ts";
+import { SAMPLE_GIF } from "../resources/attachments/sampleMedia.ts";
 import { storeAttachment } from "../resources/attachments/storedAttachment.ts";
 import { forwardOrigin } from "../resources/forwarding/forwardOrigin.ts";
 import { stickerById } from "../resources/stickers/knownPacks.ts";
@@ -102,17 +103,12 @@ function agentOptionsOf(request: RequestBody): StoredMessage["parts"] {
   return options.map((part) => ({ type: "agent_options", data: part.record("data").fields }));
 }
 
+/** Whoever opens the chat loads its address, so it comes from the catalogue. */
 function gifOf(request: RequestBody): MessageGif | undefined {
-  if (!request.text("gif_url")) return undefined;
-  return {
-    id: request.text("gif_id"),
-    title: request.text("gif_title"),
-    url: request.text("gif_url"),
-    preview_url: request.text("gif_preview_url"),
-    mime_type: request.text("gif_mime_type"),
-    width: request.number("gif_width"),
-    height: request.number("gif_height"),
-  };
+  const url = request.text("gif_url");
+  if (url && url !== SAMPLE_GIF.url)
+    throw new Refusal(400, "unknown_gif", "Этого GIF нет в каталоге. Выберите другой.");
+  return url ? SAMPLE_GIF : undefined;
 }
 
 function forwardSource(organisation: Organisation, seat: Seat, request: RequestBody): StoredMessage | undefined {

@@ -1,3 +1,4 @@
+import { SAMPLE_GIF } from "../../../../platform/messenger/resources/attachments/sampleMedia.ts";
 import type { Writer } from "./Writer.ts";
 
 /** Starts to send something in the writer's open chat, whose composer is empty. */
@@ -32,5 +33,6 @@ export const KINDS: Record<string, Kind> = {
   sticker: ({ app, chatId }, mark) =>
     app.do.sending.sendMessage(chatId, { kind: "sticker", sticker: { id: "beast-fox" }, clientRequestId: mark }),
 
-  gif: ({ app, chatId }, mark) => app.do.sending.sendMessage(chatId, { kind: "gif", gif: { id: mark, url: "/a.gif" } }),
+  gif: ({ app, chatId }, mark) =>
+    app.do.sending.sendMessage(chatId, { kind: "gif", gif: SAMPLE_GIF, clientRequestId: mark }),
 };

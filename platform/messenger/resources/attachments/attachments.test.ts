@@ -60,7 +60,7 @@ test("uploads lie beside the state, outlive a restart, and go with their message
   expect(readdirSync(`${stateFile}.files`)).toHaveLength(1);
 });
 
-test("pictures and videos are measured, pictures made small; one that is broken or lies about its size stands in for itself", async () => {
+test("pictures and videos are measured, pictures made small; a broken one stands in for itself, a vast one is a file", async () => {
   const server = await testServer();
   const canvas = createCanvas(2000, 1000);
   const png = canvas.toBuffer("image/png");
@@ -77,24 +77,43 @@ test("pictures and videos are measured, pictures made small; one that is broken 
     pavel.id,
     CHAT,
   )(contents.map((bytes) => new File([new Uint8Array(bytes)], "фото", { type: "image/png" })));
-  expect(attachments.map(({ width }) => width)).toEqual([2000, 1000, 2000, 900_000, undefined, undefined]);
+  expect(attachments.map(({ width }) => width)).toEqual([2000, 1000, 2000, undefined, undefined, undefined]);
+  expect(attachments[3]?.kind).toBe("file");
   const video = await uploader(server, pavel.id, CHAT)([sampleUpload("card-promo.mp4", "video/mp4")]);
   expect(video.attachments).toMatchObject([{ width: 640, height: 360 }]);
   const thumbnails = await Promise.all(
     attachments
-      .slice(0, 4)
+      .slice(0, 3)
       .map(async ({ thumbnail_url }) => pictureSize(await (await read(server, thumbnail_url)).bytes())),
   );
   expect(thumbnails).toEqual([
     { width: 840, height: 420 },
     { width: 420, height: 840 },
     { width: 2000, height: 1000 },
-    { width: 900_000, height: 1000 },
   ]);
   expect(await server.request(pavel.id, `POST /v1/conversations/${CHAT}/messages/${id}/pin`)).toHaveProperty(
     "pinned_messages.0.image_thumbnail_url",
     attachments[0]?.thumbnail_url,
   );
+});
+
+test("nobody can freeze the pages of others: with a GIF or a drawing in a chat, an address of their own, or a photo", async () => {
+  const server = await testServer();
+  const gif = Buffer.alloc(30);
+  gif.write("GIF89a");
+  gif.writeUInt32LE(0x3000_3000, 6);
+  const files = [
+    new File([gif], "а.gif", { type: "image/gif" }),
+    new File(["<svg/>"], "б.svg", { type: "image/svg+xml" }),
+  ] as const;
+  const { attachments } = await uploader(server, pavel.id, CHAT)(files);
+  expect(attachments?.map(({ kind }) => kind)).toEqual(["file", "file"]);
+
+  const call = callerAs(server, pavel);
+  expect(await call(`POST ${MESSAGES}`, { gif_url: "https://evil.example/" })).toMatchObject({ code: "unknown_gif" });
+  const photo = new FormData();
+  photo.append("photo", files[0]);
+  expect(await call("PUT /v1/profile/me/photo", photo)).toMatchObject({ code: "invalid_photo" });
 });
 
 test("a video gets its rendition and a voice note its transcript, or the reason why not", async () => {

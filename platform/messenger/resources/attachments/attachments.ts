@@ -3,7 +3,7 @@ import type { SignedRequest } from "../../http/router.ts";
 import type { Messenger } from "../../messenger.ts";
 import { originalReply } from "../officePreviews/originals.ts";
 import { prepareVideos } from "./playback.ts";
-import { SAMPLE_GIF_PATH, sampleGif } from "./sampleMedia.ts";
+import { SAMPLE_GIF, sampleGif } from "./sampleMedia.ts";
 import { attachmentNotFound, hasThumbnail, visibleAttachment } from "./storedAttachment.ts";
 import { createThumbnails } from "./thumbnails.ts";
 import { transcription } from "./transcription.ts";
@@ -33,8 +33,8 @@ export function attachments(messenger: Messenger): void {
     return fileReply(files, attachment);
   });
 
-  // Stands in for a catalogue of GIFs, which anyone may read.
-  messenger.publicRoute(`GET ${SAMPLE_GIF_PATH}`, () => fileReply(files, sampleGif()));
+  // Anyone may read the catalogue.
+  messenger.publicRoute(`GET ${SAMPLE_GIF.url}`, () => fileReply(files, sampleGif()));
 
   prepareVideos(messenger);
   transcription(messenger);

@@ -1,3 +1,4 @@
+import type { MessageGif } from "../../../../client/records/message.ts";
 import { seatIn } from "../../chats/membership.ts";
 import { storeMessage, type MessageContent } from "../../chats/posting.ts";
 import { shippedFile } from "../../fileStore.ts";
@@ -8,7 +9,15 @@ import { playScript } from "../../sample/script.ts";
 type Line = [who: PersonKey, content: Partial<MessageContent>];
 
 export const MEDIA_CHAT: SampleChat = { id: sampleId("chat media"), title: "Дизайн и материалы" };
-export const SAMPLE_GIF_PATH = "/v1/gifs/launched";
+/** Stands in for a catalogue. */
+export const SAMPLE_GIF: MessageGif = {
+  id: "launched",
+  title: "Запустили!",
+  url: "/v1/gifs/launched",
+  mime_type: "image/gif",
+  width: 320,
+  height: 200,
+};
 
 const MEMBERS: PersonKey[] = ["olga", "pavel", "marina", "aliya", "ilya"];
 const LINE_SPACING_MS = 7 * 60_000;
@@ -44,7 +53,6 @@ function lines(): Line[] {
     voiceDurationMs: VOICE_MS,
   });
   const video = attachment("card-promo.mp4", "video/mp4", "Ролик для приложения.mp4");
-  const gif = { id: "launched", title: "Запустили!", url: SAMPLE_GIF_PATH, mime_type: "image/gif" };
   const { id: sender_id, name: sender_label } = PEOPLE.sergey;
   const forwardedFrom = { message_id: sampleId("message print run"), sender_id, sender_label };
   return [
@@ -53,7 +61,7 @@ function lines(): Line[] {
     ["marina", { body: "А это для баннера в отделениях", attachments: [picture("city.webp", "Город.webp", 480, 480)] }],
     ["aliya", { attachments: [{ ...attachment("winter.heic", "image/heic", "IMG_0412.HEIC"), kind: "image" }] }],
     ["pavel", { attachments: [{ ...video, kind: "video", width: 640, height: 360, playback: "ready" }] }],
-    ["olga", { gif: { ...gif, width: 320, height: 200 } }],
+    ["olga", { gif: SAMPLE_GIF }],
     [
       "marina",
       {

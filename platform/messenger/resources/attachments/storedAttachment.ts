@@ -1,5 +1,5 @@
 import { randomUUID } from "node:crypto";
-import type { Attachment, AttachmentKind } from "../../../../client/records/message.ts";
+import { type Attachment, type AttachmentKind, isHeavyPicture } from "../../../../client/records/message.ts";
 import { isVisibleTo } from "../../chats/history.ts";
 import { findSeat, type Seat } from "../../chats/membership.ts";
 import type { FileStore, UploadedFile } from "../../fileStore.ts";
@@ -17,12 +17,13 @@ export function storeAttachment(files: FileStore, upload: UploadedFile, asFile =
 
 /** Of a file that is in the store already. `head`: its first bytes, which tell how large its picture is. */
 export function attachmentOf(file: StoredFile, head: Uint8Array, asFile = false): StoredAttachment {
-  const kind = asFile ? "file" : attachmentKind(file.type);
+  const size = pictureSize(head);
+  const kind = asFile || isHeavyPicture({ mime_type: file.type, ...size }) ? "file" : attachmentKind(file.type);
   return {
     ...file,
     id: randomUUID(),
     kind,
-    ...(kind !== "file" && pictureSize(head)),
+    ...(kind !== "file" && size),
     ...(kind === "video" && { playback: "processing" }),
     ...(kind === "file" && { preview: queuedPreview(file) }),
   };

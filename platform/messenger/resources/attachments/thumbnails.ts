@@ -5,9 +5,6 @@ import type { Messenger } from "../../messenger.ts";
 import type { StoredAttachment, StoredFile } from "../../organisation.ts";
 import { THUMBNAIL_SIDE } from "./storedAttachment.ts";
 
-/** A file of a few kilobytes can claim enough pixels to fill the memory. */
-const MAX_PIXELS = 64_000_000;
-
 /**
  * A thumbnail is made when it is first asked for, one at a time and in a thread of its own, so that no send and no
  * other request waits for a picture. Where none can be made, the picture itself stands in.
@@ -18,8 +15,8 @@ export function createThumbnails(messenger: Messenger): (attachment: StoredAttac
   let last: Promise<unknown> = Promise.resolve();
 
   async function make(attachment: StoredAttachment): Promise<StoredFile> {
-    const { name, width = 0, height = 0 } = attachment;
-    if (width * height > MAX_PIXELS || closing.aborted) return attachment;
+    const { name } = attachment;
+    if (closing.aborted) return attachment;
     try {
       const workerData = { path: files.pathOf(attachment), side: THUMBNAIL_SIDE };
       const worker = new Worker(join(import.meta.dirname, "thumbnailWorker.ts"), { workerData, execArgv: [] });
