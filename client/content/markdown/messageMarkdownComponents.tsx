@@ -2,6 +2,10 @@ import type {
   Code,
   Definition,
   Heading,
+  Image,
+  ImageReference,
+  Link,
+  LinkReference,
   List,
   ListItem,
   Nodes,
@@ -18,8 +22,10 @@ import { lineFailure } from "../../frame/layout/FailureBoundary.tsx";
 import { lazyView } from "../../frame/layout/lazyView.tsx";
 import type { Mention } from "../../records/message.ts";
 import { decodeReplyLinkId, REPLY_LINK_SCHEME } from "../../core/messageText/citations.ts";
+import { markdownAstToText } from "../../core/messageText/plainTextRules.ts";
 import { descendants } from "../../core/messageText/readMarkdown.ts";
 import { breakableText } from "./breakableText.tsx";
+import { hiddenSite } from "./hiddenSite.ts";
 import { MarkdownCodeBlock } from "./MarkdownCodeBlock.tsx";
 import { MENTION_SCHEME, removeMentionLinks } from "./mentionLinks.ts";
 
@@ -90,7 +96,7 @@ export function inlineText(content: ReactNode): ReactNode {
 function draw(node: Nodes, place: Place): ReactNode {
   switch (node.type) {
     case "text":
-      return place.inLink ? breakableText(node.value) : withMessageLinks(node.value);
+      return place.inLink ? breakableText(node.value) : linkifyMessageLinks(node.value);
     case "html":
       return breakableText(removeMentionLinks(node.value));
     case "break":
@@ -111,12 +117,12 @@ function draw(node: Nodes, place: Place): ReactNode {
       return table(node, place);
     case "link":
     case "linkReference":
-      return link(targetOf(node, place), element(Fragment, null, node, { ...place, inLink: true }), place);
+      return link(node, element(Fragment, null, node, { ...place, inLink: true }), place);
     // A picture from an outside address would tell its server who has read the message, and when.
     case "image":
     case "imageReference":
       if (place.inLink) return breakableText(node.alt ?? "");
-      return link(targetOf(node, place), breakableText(node.alt || targetOf(node, place)), place);
+      return link(node, breakableText(node.alt || targetOf(node, place)), place);
     case "footnoteReference":
       return <sup>{node.label}</sup>;
     case "footnoteDefinition":
@@ -195,7 +201,8 @@ function targetOf(node: { url: string } | { identifier: string }, place: Place):
   return "url" in node ? node.url : (place.definitions.find((each) => each.identifier === node.identifier)?.url ?? "");
 }
 
-function link(target: string, content: ReactNode, place: Place): ReactNode {
+function link(node: Link | LinkReference | Image | ImageReference, content: ReactNode, place: Place): ReactNode {
+  const target = targetOf(node, place);
   if (target.startsWith(REPLY_LINK_SCHEME)) {
     const source = decodeReplyLinkId(target.slice(REPLY_LINK_SCHEME.length));
     return (
@@ -227,14 +234,16 @@ function link(target: string, content: ReactNode, place: Place): ReactNode {
   if (parseMessageLink(target)) return <a href={target}>{content}</a>;
   const href = safeHref(target);
   if (!href) return content;
+  const site = hiddenSite(markdownAstToText(node), href);
   return (
     <a href={href} target="_blank" rel="noreferrer">
       {content}
+      {site && ` (${site})`}
     </a>
   );
 }
 
-function withMessageLinks(text: string): ReactNode {
+function linkifyMessageLinks(text: string): ReactNode {
   const found = findMessageLinks(text);
   if (found.length === 0) return breakableText(text);
   const pieces = found.flatMap(({ href, start }, index) => [

@@ -1,5 +1,6 @@
 import { Fragment, useRef, useState, type ElementType, type ReactNode } from "react";
 import { flushSync } from "react-dom";
+import { hiddenSite } from "../../content/markdown/hiddenSite.ts";
 import type { ContentProps } from "../message/messageContent.ts";
 import { parseBotMarkup, safeExternalUrl, splitByEntities, type BotEntity, type TextSegment } from "./botRules.ts";
 
@@ -55,11 +56,14 @@ function wrap(content: ReactNode, entity: BotEntity, body: string): ReactNode {
   const Tag = TAGS.get(entity.type);
   if (Tag) return <Tag>{content}</Tag>;
   const isLink = entity.type === "text_link" || entity.type === "url";
-  const href = isLink && safeExternalUrl(entity.url || coveredText(body, entity));
+  const words = coveredText(body, entity);
+  const href = isLink && safeExternalUrl(entity.url || words);
   if (!href) return content;
+  const site = hiddenSite(words, href);
   return (
     <a href={href} target="_blank" rel="noreferrer">
       {content}
+      {site && ` (${site})`}
     </a>
   );
 }
