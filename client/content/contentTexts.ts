@@ -11,11 +11,14 @@ export function withFileSize(text: string, bytes: number): string {
   return bytes > 0 ? `${text} · ${formatFileSize(bytes)}` : text;
 }
 
+/** Signs that turn the direction of writing: with one, "fdp.exe" reads "exe.pdf". */
+const TURNING_SIGNS = /[\u202a-\u202e\u2066-\u2069]/g;
+
 /** Some senders percent-encode the name; one that merely holds a percent sign stays as it is. */
 export function decodeFileName(name: string): string {
+  let decoded = name;
   try {
-    return decodeURIComponent(name);
-  } catch {
-    return name;
-  }
+    decoded = decodeURIComponent(name);
+  } catch {}
+  return decoded.replace(TURNING_SIGNS, "");
 }
