@@ -43,6 +43,18 @@ test("the history is read only as far as the chosen tab needs", async () => {
   expect([pages(), hasMoreOf(state(), "links")]).toEqual([3, false]);
 });
 
+test("an old message that changes waits for its page, as if nothing lay between", async () => {
+  const { server, id, posted, loader, start, state, filled } = await withLinks(120);
+  loader.selectTab("links");
+  start();
+  await filled(50);
+  const counted = server.requests(COUNTS).length;
+  const edit = `PATCH /v1/conversations/${id}/messages/${posted[1]?.id}`;
+  await server.request(marina.id, edit, { body: "https://b.ru" });
+  await until(() => server.requests(COUNTS).length > counted);
+  expect(state().items.links).toHaveLength(50);
+});
+
 test("failed counts and a failed page can both be tried again", async () => {
   const { server, loader, start, state, filled } = await withLinks(2);
   const faults = [server.faults.refuse(COUNTS, { status: 500 }), server.faults.refuse(HISTORY, { status: 500 })];

@@ -46,7 +46,11 @@ export function createSharedContentLoader(app: AppRuntime, conversationId: strin
   let reading = new AbortController();
 
   function collect() {
-    const messages = [...loaded.values(), ...live.values()].filter(({ id }) => !hiddenIds.has(id));
+    // The thread may hold older ones, which wait for their page: nobody would see what is missing before them.
+    const reachedTime = cursor?.before_created_at ?? "";
+    const messages = [...loaded.values(), ...live.values()].filter(
+      ({ id, created_at }) => created_at >= reachedTime && !hiddenIds.has(id),
+    );
     set({ items: collectSharedContent(messages) });
   }
 

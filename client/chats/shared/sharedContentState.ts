@@ -22,14 +22,13 @@ export function hasMoreOf({ items, counts, exhausted }: SharedContentState, tab:
   return !exhausted && (!counts || items[tab].length < serverCount(counts, tab));
 }
 
-/** What stands on a tab. The server counts voice notes among files, and may count a link each time it was sent. */
+/** What stands on a tab. The server counts voice notes among files, and perhaps drawings among media and links twice. */
 export function tabCount(
   { items, counts, exhausted }: SharedContentState,
   tab: SharedTab,
 ): number | string | undefined {
   const found = items[tab].length;
-  if (tab === "media") return counts?.media;
-  if (tab === "files") return exhausted ? found : counts?.files;
+  if (tab !== "links") return exhausted ? found : counts?.[tab];
   if (counts?.unique_links !== undefined) return counts.unique_links;
   if (exhausted) return found;
   if (counts?.links === 0) return 0;

@@ -50,6 +50,12 @@ test.each([
   );
 });
 
+test("a drawing is a file, though the server counts it among media", () => {
+  const items = collectSharedContent([message("1", "2026-05-01", { attachments: [file("d.svg")] })]);
+  const state = { items, exhausted: true, counts: { media: 1, files: 0, links: 0 } } as SharedContentState;
+  expect([tabCount(state, "media"), tabCount(state, "files")]).toEqual([0, 1]);
+});
+
 describe("the gallery", () => {
   test.each([
     { name: "a row closes before the picture that would flatten it", ratios: [1, 1, 1, 1], rows: ["3×196", "1×190"] },
