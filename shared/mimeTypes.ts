@@ -43,6 +43,7 @@ const MIME_TYPES: Record<string, string> = {
 };
 
 export function guessMimeType(filename: string): string {
-  const ending = /\.\w+$/.exec(filename)?.[0] ?? "";
+  // The dot of ".profile" begins a name, not an ending.
+  const ending = /[^\\/](\.\w+)$/.exec(filename)?.[1] ?? "";
   return MIME_TYPES[ending.toLowerCase()] ?? "application/octet-stream";
 }

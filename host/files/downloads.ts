@@ -19,14 +19,14 @@ export function saveIntoDownloads(host: HostState, pageSession: Session): void {
     item.setSavePath(path);
     item.once("done", (_done, state) => {
       unfinished.delete(path);
-      if (state === "completed") tellOf(host, path);
+      tellOf(host, path, state === "completed" ? "Файл сохранён" : "Не удалось сохранить файл");
     });
   });
 }
 
-/** Only of the last file: a message may hold ten. */
-function tellOf(host: HostState, path: string): void {
-  const notification = new Notification({ title: "Файл сохранён", body: parse(path).base, silent: true });
+/** Only of the last file, since a message may hold ten. One that failed is told apart from those that are saved. */
+function tellOf(host: HostState, path: string, title: string): void {
+  const notification = new Notification({ title, body: parse(path).base, silent: true });
   notification.on("click", () => shell.showItemInFolder(path));
-  showInPlace(host, notification, "download");
+  showInPlace(host, notification, title);
 }
