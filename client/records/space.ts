@@ -55,6 +55,6 @@ export interface EmbedOrigin {
 }
 
 /** The tabs of a space's page and the sections that its menu leads to, in their order. */
-export const SPACE_TABS = ["members", "groups", "virtual", "folders", "bridges", "billing", "embed", "rooms"] as const;
+export const SPACE_TABS = ["members", "groups", "virtual", "folders", "bridges", "billing", "rooms", "embed"] as const;
 
 export type SpaceSettingsTab = (typeof SPACE_TABS)[number];
