@@ -1,5 +1,6 @@
 import { calls } from "../../calls/state/callState.ts";
 import { conferences } from "../../calls/state/conferenceState.ts";
+import { pausePlayers } from "../../content/media/players.ts";
 import { openConversation } from "../../conversations/history/openConversation.ts";
 import { useSlice } from "../../runtime/context.ts";
 import type { AppRuntime, Effect } from "../../runtime/runtime.ts";
@@ -61,11 +62,15 @@ export const endRecording: Effect = {
   run: (app) => () => closeVoiceNote(app),
 };
 
-/** What is said in a call is not meant for the voice note. */
+/** What is said in a call is not meant for the voice note, and what a recording says is not meant for the call. */
 export const stopRecordingInCall: Effect = {
   id: "composer.stopRecordingInCall",
   inputs: (app) => [currentTalk(app)],
-  run: (app) => void (currentTalk(app) && app.slice(voiceNotes).get().stop?.abort()),
+  run(app) {
+    if (!currentTalk(app)) return;
+    app.slice(voiceNotes).get().stop?.abort();
+    pausePlayers();
+  },
 };
 
 /** The call or conference that hears this device. One that only rings does not. */

@@ -2,7 +2,10 @@ import { afterEach, expect, test, vi } from "vitest";
 import { startVoiceRecorder } from "./voiceRecorder.ts";
 import { toPcmChunk, wavFile } from "./wavFile.ts";
 
-afterEach(() => vi.restoreAllMocks());
+afterEach(() => {
+  vi.restoreAllMocks();
+  vi.unstubAllGlobals();
+});
 
 test("a player reads back what was recorded, with overshoots clipped", async () => {
   const chunks = [Float32Array.of(0, 0.5), Float32Array.of(1.5, -2)].map(toPcmChunk);
@@ -21,4 +24,13 @@ test("a microphone that is granted after the recording was given up goes back at
   permission.resolve(stream);
   await expect(starting).rejects.toThrow(/abort/);
   expect(stream.active).toBe(false);
+});
+
+test.each([
+  ["a browser", undefined, "настройках сайта"],
+  ["the desktop", {}, "настройках системы"],
+])("in %s, a refused microphone is allowed where the advice says", async (_, bridge, place) => {
+  vi.stubGlobal("velmoDesktop", bridge);
+  vi.spyOn(navigator.mediaDevices, "getUserMedia").mockRejectedValue(new DOMException("", "NotAllowedError"));
+  await expect(startVoiceRecorder(new AbortController().signal)).rejects.toThrow(place);
 });

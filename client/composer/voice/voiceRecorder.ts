@@ -1,3 +1,6 @@
+import { ensureCaptureAccess } from "../../calls/engine/devices/captureAccess.ts";
+import { describeCaptureError } from "../../calls/engine/devices/captureErrorTexts.ts";
+import { describeMediaError } from "../../calls/engine/room/mediaErrorTexts.ts";
 import { type PcmChunk, toPcmChunk, wavFile } from "./wavFile.ts";
 
 export interface VoiceNote {
@@ -14,11 +17,14 @@ export interface VoiceRecorder {
 }
 
 const BUFFER_FRAMES = 4096;
+const MICROPHONE_ONLY = { cameraEnabled: false, microphoneEnabled: true };
 
 /** Records until `signal` aborts, which gives the microphone back: also one that is granted only afterwards. */
 export async function startVoiceRecorder(signal: AbortSignal): Promise<VoiceRecorder> {
+  const access = await ensureCaptureAccess(MICROPHONE_ONLY);
   const stream = await navigator.mediaDevices.getUserMedia({ audio: true }).catch((failure: unknown) => {
-    throw new Error(microphoneFailureText(failure), { cause: failure });
+    const message = describeMediaError(describeCaptureError(failure, MICROPHONE_ONLY, access));
+    throw new Error(message, { cause: failure });
   });
   const tracks = stream.getTracks();
   const release = () => tracks.forEach((track) => track.stop());
@@ -45,16 +51,4 @@ export async function startVoiceRecorder(signal: AbortSignal): Promise<VoiceReco
         ? { file: wavFile(`voice-${Date.now()}.wav`, chunks, context.sampleRate), durationMs: elapsedMs() }
         : null,
   };
-}
-
-function microphoneFailureText(failure: unknown): string {
-  switch (failure instanceof DOMException && failure.name) {
-    case "NotAllowedError":
-    case "SecurityError":
-      return "Нет доступа к микрофону. Разрешите его в настройках и попробуйте снова.";
-    case "NotFoundError":
-      return "Микрофон не найден. Подключите его и попробуйте снова.";
-    default:
-      return "Не удалось включить микрофон. Проверьте, не занят ли он другой программой.";
-  }
 }

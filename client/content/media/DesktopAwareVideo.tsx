@@ -1,4 +1,5 @@
 import { useEffect, useRef, type SyntheticEvent } from "react";
+import { keepPlayer } from "./players.ts";
 
 interface VideoProps {
   src: string | undefined;
@@ -20,6 +21,8 @@ export function DesktopAwareVideo({ src, title, playbackRate, initialTime, onPos
     // Loading a source puts the rate back to the default one.
     if (ref.current) Object.assign(ref.current, sound, { playbackRate, defaultPlaybackRate: playbackRate });
   }, [playbackRate]);
+
+  useEffect(() => keepPlayer(ref.current), []);
 
   function resume({ currentTarget: video }: SyntheticEvent<HTMLVideoElement>) {
     const time = initialTime();

@@ -1,6 +1,7 @@
 import { useEffect, useRef, useState, type CSSProperties } from "react";
 import { formatElapsed } from "../../core/dates/durationTexts.ts";
 import { PauseGlyph, PlayGlyph } from "../../look/icons/glyphs.ts";
+import { keepPlayer } from "../media/players.ts";
 import { useMediaAddress } from "../media/useMediaAddress.ts";
 import "./VoicePlayer.css";
 
@@ -37,13 +38,12 @@ export function VoicePlayer({ url, token, durationMs, plays = 0 }: VoicePlayerPr
     if (!audio || !playing || failed || !src) return;
     if (audio.error) audio.load();
     if (audio.readyState === 0) audio.currentTime = position.current;
-    for (const other of document.querySelectorAll<HTMLAudioElement>(".voicePlayer > audio")) {
-      if (other !== audio) other.pause();
-    }
     // A source that fails is told by the element's error, and a pause that came first is no failure.
     audio.play().catch((error: unknown) => console.debug("[voice] playing did not begin", error));
     return () => audio.pause();
   }, [playing, failed, src]);
+
+  useEffect(() => keepPlayer(ref.current), []);
 
   function moveTo(time: number) {
     position.current = time;

@@ -1,4 +1,5 @@
 import { createStore } from "zustand/vanilla";
+import { keepPlayer } from "../../../content/media/players.ts";
 
 export interface PlayerState {
   readonly time: number;
@@ -20,8 +21,9 @@ export class RecapPlayer {
   /** Whether the element stands where the state says. Until then, its own news would undo the state. */
   #inStep = false;
 
-  readonly attach = (media: HTMLMediaElement | null): void => {
+  readonly attach = (media: HTMLMediaElement | null): (() => void) => {
     this.#media = media;
+    return keepPlayer(media);
   };
 
   seek(seconds: number): void {
