@@ -1,3 +1,5 @@
+import { isDesktop } from "../../core/desktop/bridge.ts";
+import { Banner } from "../../look/status/Banner.tsx";
 import { useApp } from "../../runtime/context.ts";
 import { SettingsSection } from "../page/SettingsSection.tsx";
 import { PreferenceSwitch } from "../preferences/PreferenceSwitch.tsx";
@@ -7,6 +9,12 @@ export function NotificationsPage() {
   const app = useApp();
   return (
     <>
+      {!isDesktop() && globalThis.Notification?.permission === "denied" && (
+        <Banner variant="warning">
+          Браузер не показывает уведомления о сообщениях и звонках. Разрешите их в настройках сайта (значок слева от
+          адреса).
+        </Banner>
+      )}
       <RingtoneSetting />
       <SettingsSection title="Уведомления">
         <PreferenceSwitch

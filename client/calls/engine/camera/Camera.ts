@@ -59,7 +59,7 @@ export class Camera implements EnginePart {
       run.on(event, () => this.#host.changed());
   }
 
-  /** As with the microphone, the record may tell of an earlier room. */
+  /** The record may tell of an earlier room. */
   roomConnected(): void {
     if (!this.#wanted && isOnByRecord(this.#host)) this.#host.report(OFF);
   }

@@ -46,19 +46,15 @@ export class AudioDevices implements EnginePart {
     const { joined, room } = this.#host;
     this.#watching.to([joined], (signal) => joined && this.#inventory.watch(signal));
     this.#unplugging.to([this.#inventory.microphones, isRoomConnected(room)], () => {
+      if (!room || !isRoomConnected(room)) return;
+      this.#playOnChosen(room);
       // While names are withheld, so are the ids: a device that is not listed may well be there.
-      if (room && isRoomConnected(room) && this.#inventory.status === "ready") this.#replaceUnplugged(room);
+      if (this.#inventory.status === "ready") this.#replaceUnplugged(room);
     });
   }
 
   roomCreated(run: RoomRun): void {
     run.on(RoomEvent.LocalTrackPublished, this.#inventory.refresh);
-  }
-
-  roomConnected({ room }: RoomRun): void {
-    const { output } = chosenDevices;
-    if (output === DEFAULT_DEVICE_ID || isUnplugged(output, this.#inventory.outputs)) return;
-    this.#switchOutput(room, output);
   }
 
   readonly #selectAudioOutputDevice = (deviceId: string): void => {
@@ -67,6 +63,13 @@ export class AudioDevices implements EnginePart {
     this.#host.clearError();
     this.#switchOutput(room, deviceId);
   };
+
+  /** A browser may tell of the speakers of an earlier call only once the microphone is allowed. */
+  #playOnChosen(room: Room): void {
+    const { output } = chosenDevices;
+    const isListed = this.#inventory.outputs.some(({ deviceId }) => deviceId === output);
+    if (isListed && room.getActiveDevice("audiooutput") !== output) this.#switchOutput(room, output);
+  }
 
   #replaceUnplugged(room: Room): void {
     const { microphones, outputs } = this.#inventory;

@@ -1,5 +1,5 @@
 import type { MediaAccessReport } from "../../../../shared/desktop/bridge.ts";
-import { errorMessageOf, errorNameOf } from "../room/roomErrors.ts";
+import { errorMessageOf, errorNameOf, isRefusedBySystem } from "../room/roomErrors.ts";
 
 export interface CaptureRequest {
   cameraEnabled: boolean;
@@ -30,8 +30,12 @@ export function describeCaptureError(
   }
   if (cameraEnabled && BUSY.test(text))
     return "Не удалось включить камеру. Возможно, она занята другим приложением или временно недоступна. Закройте другие приложения с камерой и попробуйте снова.";
-  // Only the desktop reports on access. In a browser it is the site that was refused.
-  const remedy = access ? "в настройках системы и перезапустите приложение" : "в настройках сайта и попробуйте ещё раз";
+  // Only the desktop reports on access.
+  const remedy = access
+    ? "в настройках системы и перезапустите приложение"
+    : isRefusedBySystem(error)
+      ? "для браузера в настройках системы и попробуйте ещё раз"
+      : "в настройках сайта (значок слева от адреса) и попробуйте ещё раз";
   if (cameraRefused) return `Нет доступа к камере. Разрешите доступ к камере ${remedy}.`;
   if (microphoneEnabled && (REFUSED.test(text) || deniedDetail.includes("microphone=")))
     return `Нет доступа к микрофону. Разрешите доступ к микрофону ${remedy}.`;

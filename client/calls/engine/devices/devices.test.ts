@@ -2,6 +2,7 @@ import { expect, onTestFinished, test, vi } from "vitest";
 import { describeMediaError } from "../room/mediaErrorTexts.ts";
 import { scriptedCall } from "../testing/scriptedCall.ts";
 import { describeCaptureError } from "./captureErrorTexts.ts";
+import { chosenDevices } from "./chosenDevices.ts";
 import { buildAudioDeviceList } from "./deviceListRules.ts";
 
 test("the list has one entry a device, under the best name known, and always offers the default", () => {
@@ -104,6 +105,22 @@ test("the chosen headset serves after a restart, too", async () => {
   };
   (await restart()).storeDevice("output", "headset");
   expect((await restart()).chosenDevices).toEqual({ microphone: "default", output: "headset" });
+});
+
+test("the speakers of an earlier call serve as soon as the browser names them", async () => {
+  const call = await scriptedCall();
+  const { list } = call.devices;
+  const tellOf = (devices: typeof list) => {
+    call.devices.list = devices;
+    call.handle.refreshDevices();
+    return call.pass();
+  };
+  await tellOf(list.flatMap((device) => (device.deviceId === "default" ? { ...device, label: "" } : [])));
+  chosenDevices.output = "headset";
+  await call.connect();
+  expect(call.room.outputDeviceId).toBe("default");
+  await tellOf(list);
+  expect(call.room.outputDeviceId).toBe("headset");
 });
 
 test("of two overlapping switches of the speaker the later one stands, and a failed one changes nothing", async () => {

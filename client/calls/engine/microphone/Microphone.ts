@@ -137,10 +137,10 @@ export class Microphone implements EnginePart {
       run.on(event, () => this.#host.changed());
   }
 
-  /** The others' screens go by the record, which may still tell of an earlier room of this device. */
+  /** By the record the others see an open microphone, while the user may still be asked to allow it. */
   roomConnected(): void {
     const own = this.#host.facts.selfParticipant;
-    if (this.#wantsMuted && own && !own.microphone_muted) this.#host.report({ microphoneMuted: true });
+    if (own && !own.microphone_muted) this.#host.report({ microphoneMuted: true });
   }
 
   mediaRefreshed(room: Room): void {

@@ -29,7 +29,7 @@ describe("muting", () => {
     expect([call.devices.live().length, onAir(call).length]).toEqual([1, 0]);
     expect(call.handle.pendingMicrophoneMuted).toBe(false);
     await call.connect();
-    expect([onAir(call).length, reportedMuted(call)]).toEqual([1, [false]]);
+    expect([onAir(call).length, reportedMuted(call)]).toEqual([1, [true, false]]);
   });
 
   test("opens with a room that took a minute to connect", async () => {

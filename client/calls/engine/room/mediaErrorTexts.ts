@@ -13,10 +13,7 @@ const SENTENCES: [patterns: RegExp[], sentence: string][] = [
     [/capture failed for microphone/i, BUSY],
     "Микрофон занят другим приложением. Закройте его и включите микрофон ещё раз.",
   ],
-  [
-    [/capture failed for microphone/i, MISSING],
-    "Микрофон не найден. Подключите его или выберите другой в настройках звонка.",
-  ],
+  [[/capture failed for microphone/i, MISSING], "Микрофон не найден. Подключите его или выберите другой."],
   [[/capture failed for microphone/i], "Не удалось включить микрофон. Проверьте устройство и попробуйте ещё раз."],
   [
     [/capture failed for camera/i, /overconstrained/i],
@@ -49,4 +46,9 @@ export function describeMediaError(mediaError: string, roomState?: RoomConnectio
   if (mediaError === "Не удалось подключиться к LiveKit") return UNREACHABLE;
   if (/[а-яё]/i.test(mediaError) && !mediaError.startsWith("Media capture failed")) return mediaError;
   return SENTENCES.find(([patterns]) => patterns.every((pattern) => pattern.test(mediaError)))?.[1] ?? UNKNOWN;
+}
+
+/** Only where the sentence says so: a new connection opens no microphone that was refused. */
+export function isReconnectingAdvised(mediaError: string): boolean {
+  return /переподключи/.test(describeMediaError(mediaError));
 }

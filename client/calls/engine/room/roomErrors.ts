@@ -14,6 +14,11 @@ export function isAbortError(error: unknown): boolean {
   return errorNameOf(error) === "AbortError";
 }
 
+/** The site may capture, and its browser may not. Chromium tells it only by this wording. */
+export function isRefusedBySystem(error: unknown): boolean {
+  return /denied by system/i.test(errorMessageOf(error));
+}
+
 /** Worded as the media library words it, since the same rules match both. */
 export const ENGINE_NOT_CONNECTED = "publishing rejected as engine not connected within timeout";
 

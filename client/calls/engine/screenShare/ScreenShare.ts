@@ -11,7 +11,7 @@ import { isLiveVideoTrack, localScreenShareTrack } from "../participants/videoTr
 import { logCallStep } from "../room/callLog.ts";
 import type { ScreenShareFields } from "../room/CallRoomHandle.ts";
 import type { EngineHost, EnginePart } from "../room/EnginePart.ts";
-import { ENGINE_NOT_CONNECTED, errorMessageOf, errorNameOf } from "../room/roomErrors.ts";
+import { ENGINE_NOT_CONNECTED, errorMessageOf, errorNameOf, isRefusedBySystem } from "../room/roomErrors.ts";
 import type { RoomRun } from "../room/RoomRun.ts";
 import { isRoomConnected, roomStateOf } from "../room/roomState.ts";
 import {
@@ -208,6 +208,8 @@ export class ScreenShare implements EnginePart {
   #captureFailed(kind: CaptureKind, error: unknown, access: MediaAccessReport | null): void {
     // Only macOS has a permission for this. Elsewhere the picker was closed, as its user knows.
     const isPickerClosed = isCaptureCancelled(error) && access?.platform !== "darwin";
+    // A browser on macOS may lack it as well.
+    if (!access && isRefusedBySystem(error)) this.#host.showError("screen", texts.BROWSER_REFUSED);
     if (kind === "fresh" && isPickerClosed) this.#abandonScreenShare("failed");
     else if (kind === "fresh") this.#failCapture(kind, texts.screenCaptureFailureText(error, access));
     else if (isDesktop() && !isCaptureCancelled(error)) this.#scheduleCaptureRetry();

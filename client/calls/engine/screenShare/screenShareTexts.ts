@@ -6,6 +6,8 @@ import { isCaptureCancelled } from "./screenShareRules.ts";
 export const SHARE_UNSUPPORTED = "Этот браузер не поддерживает показ экрана.";
 export const SOURCE_GONE = "Источник показа больше недоступен. Выберите экран или окно заново.";
 export const REPUBLISH_FAILED = "Не удалось восстановить показ экрана. Нажмите «Возобновить показ».";
+export const BROWSER_REFUSED =
+  "Нет доступа к записи экрана. Разрешите её браузеру в настройках macOS → Конфиденциальность и безопасность → Запись экрана и перезапустите браузер.";
 
 export function alreadySharingText(sharer: StageParticipant): string {
   const name = sharer.endpoint_label || sharer.display_name || sharer.phone_hint || sharer.user_id || "Другой участник";

@@ -194,6 +194,10 @@ export class ScriptedRoom extends EventEmitter {
     this.drop(stopTracks);
   }
 
+  getActiveDevice(): string {
+    return this.outputDeviceId;
+  }
+
   async switchActiveDevice(_kind: MediaDeviceKind, deviceId: string): Promise<boolean> {
     if (!this.devices.list.some((device) => device.deviceId === deviceId))
       throw new DOMException("Requested device not found", "NotFoundError");

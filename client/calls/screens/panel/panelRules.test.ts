@@ -32,6 +32,17 @@ test.for([
   expect(callFlags({ call, ...ME, isPhoneLayout: false }, roomOf(call)).canInvite).toBe(canInvite);
 });
 
+test.for([
+  ["Нет доступа к микрофону. Разрешите доступ к микрофону в настройках сайта и попробуйте ещё раз.", false],
+  ["Марина уже показывает экран. Дождитесь окончания показа, чтобы начать свой.", false],
+  ["publishing rejected as engine not connected within timeout", true],
+] as const)("after %j a new connection is offered: %s", ([mediaError, reconnectOffered]) => {
+  const call = callWith(["anna"]);
+  expect(callFlags({ call, ...ME, isPhoneLayout: false }, roomOf(call, { mediaError }))).toMatchObject({
+    reconnectOffered,
+  });
+});
+
 test.for<[string, Partial<Call>, Partial<RosterSources>, string[]]>([
   [
     "the user first, and nobody who left or only watches",

@@ -6,6 +6,7 @@ import {
   isIncomingCall,
   shouldOfferJoinOnThisDevice,
 } from "../../../engine/room/joinRules.ts";
+import { isReconnectingAdvised } from "../../../engine/room/mediaErrorTexts.ts";
 
 export interface CallSituation {
   call: Call;
@@ -57,7 +58,7 @@ export function callFlags({ call, currentUserId, currentDeviceId, isPhoneLayout 
     inCall: !ended && !room.isInOtherTab && (joined || states.includes("joined") || states.includes("ringing")),
     otherDeviceCard:
       !conference && !joinedHere && call.status === "active" && joinHereOffered && (elsewhere || ownState === "joined"),
-    reconnectOffered: joined && (room.roomState === "failed" || room.mediaError !== ""),
+    reconnectOffered: joined && (room.roomState === "failed" || isReconnectingAdvised(room.mediaError)),
     // Those who declined or left hold no place.
     canInvite: live && !conference && presentUserIds(call).size < (call.max_participants ?? 0),
     interactiveTiles: live && videoRoom,
