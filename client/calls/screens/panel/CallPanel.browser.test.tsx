@@ -184,11 +184,14 @@ test("one audio element plays through every presentation, and a laptop that only
   if (!sound) throw new Error("An audio context gave no sound");
   const audioTracks = [new RemoteAudioTrack(sound, "voice", {} as RTCRtpReceiver)];
   const call = callWith(["anna"], { presentation_only: true });
-  const panel = await showPanel(call, { room: { participantMedia: { "anna:pc": media({ audioTracks }) } } });
+  const voice = media({ audioTracks });
+  // The user's own comes from another device of theirs.
+  const panel = await showPanel(call, { room: { participantMedia: { "anna:pc": voice, "me:pc": voice } } });
   const audio = document.querySelector("audio");
-  expect(audio?.muted).toBe(true);
+  const areMuted = () => Array.from(document.querySelectorAll("audio"), ({ muted }) => muted);
+  expect(areMuted()).toEqual([true, true]);
   await button("Включить звук на ноутбуке").click();
-  expect(audio?.muted).toBe(false);
+  expect(areMuted()).toEqual([false, true]);
 
   await panel.change({ presentation: "mini" });
   expect(tiles()).toEqual(["anna"]);

@@ -22,6 +22,9 @@ export const CallPanelView = memo(function CallPanelView({ room, onCameraDemand,
   const { presentation, flags, fullscreen, controls } = model;
   useLayoutEffect(() => (presentation === "full" ? measure(panel.current) : undefined), [presentation, measure]);
 
+  // Played by one device into the microphone of another, the user's own voice would howl.
+  const isOwn = (identity: string) => identity.startsWith(`${props.currentUserId}:`);
+
   // On the whole screen nothing outside of the panel is seen.
   const isBesideHere = presentation === "full" && props.side !== undefined;
 
@@ -39,7 +42,7 @@ export const CallPanelView = memo(function CallPanelView({ room, onCameraDemand,
           (flags.otherDeviceCard ? <CallOnOtherDeviceCard {...props} onJoin={controls.join} /> : <FullCall />)}
         {/* In the same place in every presentation, so that minimising costs no syllable. */}
         {Object.entries(room.participantMedia).map(([identity, mediaState]) => (
-          <RemoteAudioSink key={identity} mediaState={mediaState} muted={model.playbackMuted} />
+          <RemoteAudioSink key={identity} mediaState={mediaState} muted={model.playbackMuted || isOwn(identity)} />
         ))}
         <DrawingHolder />
         <RemoteControlHolder />
