@@ -43,7 +43,9 @@ export default defineConfig({
         // shorter ones are allowed for chunks.
         hashCharacters: "hex",
         chunkFileNames: "assets/[name]-[hash:7].js",
-        assetFileNames: "assets/[name]-[hash:6][extname]",
+        // A page that is older than the release on the server rings as well: sounds keep their names.
+        assetFileNames: ({ names: [name = ""] }) =>
+          name.endsWith(".wav") ? "sounds/[name][extname]" : "assets/[name]-[hash:6][extname]",
         // What many parts share would otherwise lie in hundreds of tiny files. Only whole floors are joined: files that
         // import one another would run in the wrong order.
         codeSplitting: {
