@@ -51,7 +51,8 @@ export function addMember(conversation: Conversation, user: User, role: Role = "
     role,
     joinedAt: conversation.lastPostedAt,
     listed: true,
-    muted: false,
+    // A thread of a muted group is as quiet as the group.
+    muted: conversation.discussion?.parent.members.get(user.id)?.muted ?? false,
     pins: [],
     readAt: conversation.lastPostedAt,
     clearedAt: 0,

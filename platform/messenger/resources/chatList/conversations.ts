@@ -79,10 +79,16 @@ export function conversations(messenger: Messenger): void {
 
   messenger.route("PUT /v1/conversations/saved", ({ user }) => openDirectChat(user, user));
 
+  // The threads of a group follow it, and can then be changed one by one.
   messenger.route("PUT /v1/conversations/:id/mute", (request) => {
     const seat = callerSeat(organisation, request);
-    seat.member.muted = request.body.flag("muted");
-    return tellConversation(messenger, seat);
+    for (const conversation of [...(seat.conversation.discussions ?? []), seat.conversation]) {
+      const member = conversation.members.get(request.user.id);
+      if (!member) continue;
+      member.muted = request.body.flag("muted");
+      tellConversation(messenger, { conversation, member });
+    }
+    return conversationRecord(organisation, seat);
   });
 
   messenger.route("POST /v1/conversations/:id/clear", (request) => {

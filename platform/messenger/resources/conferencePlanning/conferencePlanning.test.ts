@@ -129,8 +129,10 @@ test("changes name the revision that they start from, and one meeting is cancell
   expect(await callerAs(server, marina)<Answer>(`GET ${path}/calendar.ics`)).toMatchObject({ http: 404 });
   expect(await callerAs(server, aliya)<Answer>(`PATCH ${path}/plan`, change)).toMatchObject({ http: 403 });
 
+  const moreGuests = { ...change.planning, revision: 2, user_ids: [aliya.id, timur.id, marina.id] };
+  await call(`PATCH ${path}/plan`, { ...change, planning: moreGuests });
   const next = changed.conference.planning?.next_occurrence;
-  const cancel = { revision: 2, schedule_version: 1, cancel_scope: "occurrence", occurrence_id: next?.id };
+  const cancel = { revision: 3, schedule_version: 1, cancel_scope: "occurrence", occurrence_id: next?.id };
   for (const _ of ["once", "and again"]) {
     const { conference: shorter } = await call<Answer>(`POST ${path}/cancel`, { planning: cancel });
     expect(shorter.status).toBe("planned");
@@ -138,13 +140,15 @@ test("changes name the revision that they start from, and one meeting is cancell
     expect(formatLocalDateTime(following, ZONE).slice(11)).toBe("10:00");
     expect(Math.round((following - Date.parse(next?.planned_start_at ?? "")) / WEEK)).toBe(1);
   }
-  // To the invited, the series has not ended.
+  // To the invited, the series has not ended, and one guest more was no news.
   await invited.waitFor({ type: "conference.planned.updated" });
-  const all = { planning: { ...cancel, revision: 3, cancel_scope: "future", occurrence_id: undefined } };
+  const news = invited.frames.map(({ type }) => type).filter((type) => type.startsWith("conference.planned"));
+  expect(news).toEqual(["conference.planned.invited", "conference.planned.updated"]);
+  const all = { planning: { ...cancel, revision: 4, cancel_scope: "future", occurrence_id: undefined } };
   expect((await call<Answer>(`POST ${path}/cancel`, all)).conference.status).toBe("cancelled");
 });
 
-test("who is removed from a space is no longer invited to its meetings; who manages it needs no invitation", async () => {
+test("who is removed from a space is out of its meetings, and its owner takes over those that they organised", async () => {
   const server = await testServer({ answerPace: 0 });
   const invited = await listen(server, server.mintSession(timur.id).accessToken);
   const plan = weekly({ user_ids: [timur.id], emails: [] });
@@ -154,6 +158,11 @@ test("who is removed from a space is no longer invited to its meetings; who mana
   await callerAs(server, pavel)(`DELETE /v1/spaces/${BANK_SPACE_ID}/members/${timur.id}`);
   await invited.waitFor({ type: "conference.planned.cancelled" });
   expect(await callerAs(server, timur)(`GET /v1/conferences/${conference.id}`)).toMatchObject({ http: 404 });
+
+  await callerAs(server, pavel)(`DELETE /v1/spaces/${BANK_SPACE_ID}/members/${marina.id}`);
+  expect(await callerAs(server, marina)(`GET /v1/conferences/${conference.id}`)).toMatchObject({ http: 404 });
+  const taken = await callerAs(server, pavel)<Answer>(`GET /v1/conferences/${conference.id}`);
+  expect(taken.conference.created_by).toBe(pavel.id);
 });
 
 test("a meeting begins by itself, calls everybody and waits while it was to last; the next one comes a week later", async () => {

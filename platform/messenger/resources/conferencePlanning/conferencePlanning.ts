@@ -1,3 +1,4 @@
+import { isDeepStrictEqual } from "node:util";
 import { areAcquainted, displayName, personRecord } from "../../accounts/users.ts";
 import { canManage, findSeat, requireRight } from "../../chats/membership.ts";
 import { Refusal } from "../../http/replies.ts";
@@ -149,6 +150,7 @@ export function conferencePlanning(messenger: Messenger): void {
     const timeZone = plan ? askedTimeZone(planning) : "UTC";
     const series = startsAtOnce ? undefined : askedSeries(body, timeZone);
     const invitees = plan && askedInvitees(organisation, planning, conference.creator);
+    const announced = whatIsAnnounced(conference, plan);
 
     Object.assign(conference, details);
     applySettings(conference, body);
@@ -163,9 +165,14 @@ export function conferencePlanning(messenger: Messenger): void {
       setInvitees(conference, plan, invitees);
       followInvitees(messenger, conference, plan, before);
       sendMail(plan);
-      tell(before.difference(conference.invitedIds), "cancelled", conference);
-      tell(conference.invitedIds.difference(before), "invited", conference);
-      tell(peopleOf(conference, user).difference(conference.invitedIds.difference(before)), "updated", conference);
+      const newcomers = conference.invitedIds.difference(before);
+      // Whoever is in the meeting's chat may still come.
+      const dropped = before.difference(conference.invitedIds).difference(peopleOf(conference, user));
+      tell(dropped, "cancelled", conference);
+      tell(newcomers, "invited", conference);
+      // One guest more or less is no news to the others.
+      if (!isDeepStrictEqual(whatIsAnnounced(conference, plan), announced))
+        tell(peopleOf(conference, user).difference(newcomers), "updated", conference);
     }
     followMeetings(messenger, conference);
     announceConference(messenger, conference);
@@ -233,6 +240,10 @@ function planConflict(): Refusal {
 
 function isCreator(messenger: Messenger, conferenceId: string, user: User): boolean {
   return storedConferences(messenger).get(conferenceId)?.creator === user;
+}
+
+function whatIsAnnounced({ title, description, plannedMinutes }: StoredConference, plan?: StoredPlan) {
+  return [title, description, plannedMinutes, plan?.next?.series];
 }
 
 /** Meetings in a chat are planned by those who manage it. */

@@ -41,7 +41,10 @@ export function samplePlans(messenger: Messenger): Map<string, StoredPlan> {
         ["e.morozova@veter.example", "failed"],
       ],
       minutes: 45,
-      series: { localStart: nextMonday + 10 * 3_600_000, recurrence: { frequency: "weekly", weekdays: [MONDAY] } },
+      series: {
+        localStart: nextMonday + 10 * 3_600_000,
+        recurrence: { frequency: "weekly", interval: 1, weekdays: [MONDAY] },
+      },
       autoStart: true,
       cancelledBefore: true,
     },
@@ -51,7 +54,7 @@ export function samplePlans(messenger: Messenger): Map<string, StoredPlan> {
       creator: "marina",
       guests: ["pavel", "olga"],
       minutes: 30,
-      series: { localStart: today + DAY + 15 * 3_600_000, recurrence: { frequency: "none" } },
+      series: { localStart: today + DAY + 15 * 3_600_000, recurrence: { frequency: "none", interval: 1 } },
       autoStart: false,
     },
   ];

@@ -83,7 +83,8 @@ export function announceInvitation(
 
 function audienceOf(messenger: Messenger, conference: StoredConference): Set<string> {
   return new Set([
-    conference.creator.id,
+    // That of a chat is its members' alone.
+    ...(conference.reusable ? [] : [conference.creator.id]),
     ...conference.invitedIds,
     ...(chatOf(messenger, conference)?.members.keys() ?? []),
     ...(runningSession(conference)?.people.keys() ?? []),

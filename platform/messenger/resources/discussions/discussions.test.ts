@@ -51,6 +51,17 @@ test("a post keeps its count while comments are off", async () => {
   expect(messages?.find(({ body }) => body.includes("Выбираем подарок"))?.discussion?.comment_count).toBe(4);
 });
 
+test("the threads of a group are quiet for as long as the group", async () => {
+  const server = await testServer();
+  const id = server.messages(BRANCHES_GROUP.id)[0]?.comments?.id;
+  for (const muted of [true, false]) {
+    await server.request(olga.id, `PUT ${GROUP}/mute`, { muted });
+    const list = "GET /v1/conversations?include_threads=true";
+    const { conversations } = await server.request<{ conversations: ConversationSummary[] }>(olga.id, list);
+    expect(conversations.find((chat) => chat.id === id)).toMatchObject({ muted });
+  }
+});
+
 test("who may open, start and rename a discussion", async () => {
   const server = await testServer();
   const thread = `/v1/conversations/${server.messages(BRANCHES_GROUP.id)[0]?.comments?.id}`;
