@@ -124,7 +124,9 @@ export function ConferenceInvitationsPanel({ conference, onUpdated }: Conference
       <p>Доставка приглашений. Участие в звонке показывается отдельно.</p>
       {error && <Banner variant="danger">{error}</Banner>}
       {loading && !error && <p role="status">Загружаем…</p>}
-      {invitations?.length === 0 && <p>Участники пока не приглашены.</p>}
+      {invitations?.length === 0 && (
+        <p>{planning.in_chat ? "Приглашены участники чата." : "Участники пока не приглашены."}</p>
+      )}
       {invitations && invitations.length > 0 && (
         <ul className="invitationList">
           {invitations.map((invitation) => (

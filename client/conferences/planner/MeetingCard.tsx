@@ -100,8 +100,8 @@ export function MeetingCard({ planner }: { planner: Planner }) {
       )}
       {fields.chatId && (
         <p>
-          В чате «{chatTitle(planner)}». Встреча связана с этим чатом. Гости останутся в нём и получат доступ к его
-          истории.
+          В чате «{chatTitle(planner)}». Встреча связана с этим чатом, его участники приглашены. Гости останутся в нём и
+          получат доступ к его истории.
         </p>
       )}
       {!startsNow && <ScheduleFields planner={planner} />}

@@ -32,15 +32,18 @@ export function ConferenceRoster({ conference, sessionId, attendance, microphone
   const isSearchWanted = useSlice(conferenceSidePanel, (state) => state.inviteSearchOpen);
   const isSearching = isSearchWanted && canAdd;
   const endSearch = () => closeInviteSearch(app);
-  const sections = roster && rosterSections(roster, attendance, conference.endpoints ?? []);
+  const participantOf = (person: RosterParticipant) =>
+    conference.participants?.find(({ user_id }) => user_id === person.user_id);
+  const participants = roster?.participants?.map((person) => {
+    return { ...person, display_name: person.display_name || participantOf(person)?.display_name };
+  });
+  const sections = roster && rosterSections({ participants }, attendance, conference.endpoints ?? []);
   useSpokenAnswers(sections, attendance.freshness);
-  const isHost = (userId: string) =>
-    conference.participants?.some(({ user_id, role }) => user_id === userId && role === "host");
   const rowOf = (person: RosterParticipant) => (
     <RosterRow
       key={person.user_id}
       person={person}
-      isHost={isHost(person.user_id)}
+      isHost={participantOf(person)?.role === "host"}
       line={rosterStatusLabel(person, attendance.freshness)}
       look={person.status === "connected" ? undefined : person.status === "ringing" ? "ringing" : "away"}
       end={

@@ -3,17 +3,15 @@ import { VirtualRows } from "../../chats/details/VirtualRows.tsx";
 import { userAvatarSrc } from "../../conversations/display/conversationAvatars.ts";
 import { useUserFacts } from "../../conversations/display/userFacts.ts";
 import { Avatar } from "../../core/avatars/Avatar.tsx";
-import { statusLine } from "../../frame/status/statusLine.ts";
 import { RecordRow } from "../../look/administration/RecordRow.tsx";
 import { SectionStatus } from "../../look/administration/SectionStatus.tsx";
 import { Button } from "../../look/controls/Button.tsx";
 import { SearchField } from "../../look/controls/SearchField.tsx";
 import { Dialog } from "../../look/overlays/Dialog.tsx";
-import { Banner } from "../../look/status/Banner.tsx";
 import { EmptyState } from "../../look/status/EmptyState.tsx";
 import type { GroupMember } from "../../records/conversation.ts";
 import type { SpaceGroupEntry } from "../../records/space.ts";
-import { useApp, useSlice } from "../../runtime/context.ts";
+import { useApp } from "../../runtime/context.ts";
 import { byRoleAndName, matching, roleLine } from "../members/memberRules.ts";
 import type { SpaceFacts } from "../page/useSpaceFacts.ts";
 import { groupMemberName } from "./groupRules.ts";
@@ -30,8 +28,6 @@ export function GroupAdminsDialog({ entry, facts, onClose }: GroupAdminsDialogPr
   const app = useApp();
   const me = useUserFacts();
   const [query, setQuery] = useState("");
-  // The error line itself lies behind the dialog.
-  const refusal = useSlice(statusLine, (line) => line.errorText);
   const { members, error, retry } = useGroupMembers(facts, entry);
   const ordered = useMemo(() => byRoleAndName(members ?? [], groupMemberName), [members]);
   const found = matching(ordered, query, (member) => [
@@ -51,7 +47,6 @@ export function GroupAdminsDialog({ entry, facts, onClose }: GroupAdminsDialogPr
     <Dialog title="Админы группы" closeLabel="Закрыть" className="groupAdmins" wide onClose={onClose}>
       <div className="groupAdminsTop">
         <SearchField label="Поиск участника" placeholder="Поиск участника" value={query} onChange={setQuery} />
-        {refusal && <Banner variant="danger">{refusal}</Banner>}
         {(error || !members) && <SectionStatus waitingText="Загрузка участников…" error={error} onRetry={retry} />}
       </div>
       <VirtualRows label="Участники группы" items={found} keyOf={({ user_id }) => user_id}>
