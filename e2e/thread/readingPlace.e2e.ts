@@ -3,7 +3,8 @@ import { expect } from "vitest";
 import type { Message } from "../../client/records/message.ts";
 import { PEOPLE } from "../../platform/messenger/sample/facts.ts";
 import type { MessengerServer } from "../../platform/messenger/server.ts";
-import { chatRow, openChat } from "../harness/chatPage.ts";
+import { named, photo, pick } from "../attaching/attachingPage.ts";
+import { bubbles, chatRow, openChat, resendButton, write } from "../harness/chatPage.ts";
 import { test } from "../harness/fixtures.ts";
 
 const { pavel, marina } = PEOPLE;
@@ -74,15 +75,60 @@ test.for([
   },
 );
 
-test("the way to the last messages reads all that was unread, and what comes after", async ({ server, openPerson }) => {
+test("the way down leads from an old message to the first unread one, and from there to the end, which reads all", async ({
+  server,
+  openPerson,
+}) => {
   const { id } = server.createGroup({ ...GROUP, history: 260, unread: 160 });
-  const { page } = await openPerson(pavel);
-  await openChat(page, GROUP.title);
-  await page.getByRole("button", { name: "К последним сообщениям" }).click();
+  const [old, firstUnread] = [server.messages(id)[20]?.id, server.messages(id)[100]?.id];
+  const { page } = await openPerson(pavel, { path: `/?conversation=${id}&message=${old}` });
+  await page.locator("[data-highlighted]").waitFor();
+  const wayDown = page.getByRole("button", { name: "К последним сообщениям" });
+  await wayDown.click();
+  await expect.poll(() => topOf(page, firstUnread)).not.toBeNull();
+  expect(await unreadOnServer(server, id)).toBeGreaterThan(100);
+
+  await wayDown.click();
   await expect.poll(() => unreadOnServer(server, id)).toBe(0);
   server.post(marina.id, id, "Следующее");
   await expect.poll(() => unreadOnServer(server, id)).toBe(0);
 });
+
+test("the way down leads to the end of a chat that was marked unread as a whole", async ({ server, openPerson }) => {
+  const { id } = server.createGroup({ ...GROUP, history: 260 });
+  const { page } = await openPerson(pavel, { path: `/?conversation=${id}&message=${server.messages(id)[20]?.id}` });
+  await page.locator("[data-highlighted]").waitFor();
+  await chatRow(page, GROUP.title).click({ button: "right" });
+  await page.getByRole("menuitem", { name: "Пометить непрочитанным" }).click();
+  await page.getByRole("button", { name: "К последним сообщениям" }).click();
+  await expect.poll(() => topOf(page, server.messages(id).at(-1)?.id)).not.toBeNull();
+});
+
+test.for([40, 300])(
+  "whoever is led past %i messages to a question stays there, and has not read them",
+  async (jumped, { server, openPerson }) => {
+    const { id } = server.createGroup({ ...GROUP, history: 30 });
+    const other = server.createGroup({ ...GROUP, title: "Другое", history: 1 });
+    const miss = (count: number) => Array.from({ length: count }, () => server.post(marina.id, id, "Пока вас не было"));
+    miss(jumped);
+    const question = server.post(marina.id, id, `@${pavel.name}, едем?`, { mentionIds: [pavel.id] });
+    miss(5);
+    const { page } = await openPerson(pavel);
+    await openChat(page, GROUP.title);
+    await expect.poll(() => unreadOnServer(server, id)).toBeLessThan(jumped + 6);
+    const unseen = await unreadOnServer(server, id);
+
+    await page.getByRole("button", { name: /^К упоминанию/ }).click();
+    await page.locator("[data-highlighted]").waitFor();
+    for (const isAway of [true, false]) await turnAway(page, isAway);
+    await page.waitForTimeout(300);
+    expect(await topOf(page, question.id)).not.toBeNull();
+    await openChat(page, other.title);
+    expect(await unreadOnServer(server, id)).toBe(unseen);
+    await openChat(page, GROUP.title);
+    await expect.poll(() => topOf(page, server.messages(id).at(-1 - unseen)?.id)).toBeLessThan(250);
+  },
+);
 
 type Absence = (page: Page, server: MessengerServer, miss: () => Message[]) => Promise<unknown>;
 
@@ -103,6 +149,15 @@ const ABSENCES: Record<string, Absence> = {
     (page) => turnAway(page, true),
     (page) => turnAway(page, false),
   ),
+  "a walk away from the desk": elsewhere(
+    async (page) => {
+      await page.clock.install();
+      await page.reload();
+      await openChat(page, GROUP.title);
+      for (let looks = 0; looks < 2; looks++) await page.clock.fastForward(5 * 60_000);
+    },
+    (page) => page.mouse.move(640, 420),
+  ),
   "a call": elsewhere(
     async (page, server) => {
       await server.calls.start(marina.id, pavel.id, "audio");
@@ -121,6 +176,13 @@ const ABSENCES: Record<string, Absence> = {
   async "an outage"(_, server, miss) {
     server.goOffline();
     miss();
+    server.goOnline();
+  },
+  async "an outage in which one has written"(page, server, miss) {
+    server.goOffline();
+    miss();
+    await write(page, "Вы здесь?");
+    await resendButton(page).waitFor();
     server.goOnline();
   },
   async "a time without events"(_, server, miss) {
@@ -159,6 +221,24 @@ test.for(Object.entries(ABSENCES))(
     expect(await unreadOnServer(server, id)).toBeGreaterThan(20);
   },
 );
+
+test("a photo that was just sent is in sight, whatever has come while one captioned it", async ({
+  server,
+  openPerson,
+}) => {
+  const { id } = server.createGroup({ ...GROUP, history: 30 });
+  const { page } = await openPerson(pavel);
+  await openChat(page, GROUP.title);
+  await pick(page, "Изображение", [photo("Рассвет.jpg")]);
+  await named(page, "Отправить · 1").waitFor();
+  const missed = Array.from({ length: 40 }, () => server.post(marina.id, id, "Пока вас не было"));
+  await page.locator(`[data-message-id="${missed.at(-1)?.id}"]`).waitFor({ state: "attached" });
+  await page.keyboard.insertText("Вот он");
+  await page.keyboard.press("Enter");
+  await expect.poll(() => server.messages(id).at(-1)?.body).toBe("Вот он");
+  await bubbles(page, "Вот он").waitFor();
+  await expect.poll(() => topOf(page, server.messages(id).at(-1)?.id)).not.toBeNull();
+});
 
 test("Tab reaches a message, and the menu key opens its menu and gives the focus back", async ({
   server,

@@ -282,6 +282,8 @@ export function createHistoryHandlers(app: AppRuntime): HistoryHandlers {
       const { activeConversationId, activeListEntryId: listEntryId, openWindow } = open.get();
       // A load leads elsewhere, or there anyway.
       if (loads().destination) return;
+      // Such as a photo, whose dialog has just closed: one wants to see it sent.
+      if (openWindow.messages.at(-1)?.delivery_status === "pending") return;
       const chat = findConversation(app, activeConversationId);
       // What was marked by hand, or read while the server could not be told, has not been missed.
       if (chat?.manually_unread || app.resource(unheardReadings).has(activeConversationId)) return;

@@ -58,8 +58,12 @@ async function refreshWindow(app: AppRuntime, login: Login, fresh: boolean, sign
     if (!isCurrent()) return;
     loads.destination = null;
     const wantedId = destination && intent.ensureMessageId;
-    if (wantedId === open.get().focusMessageAnchorId && !holdsMessage(loaded.messages, wantedId))
+    if (wantedId === open.get().focusMessageAnchorId && !holdsMessage(loaded.messages, wantedId)) {
       app.do.status.setNotice(goneText(chat));
+      // The chat opens as ever: its end would be read at once, and with it all before.
+      app.do.history.acknowledgeFocusMessage();
+      return app.do.history.setActiveConversation(conversationId, { listEntryId: open.get().activeListEntryId });
+    }
     if (destination === "unread" && chat) correctUnreadBoundary(app, chat, loaded);
     if (!destination && wouldCarryReaderOff(app, loaded))
       open.set({ hasNewerHistory: true, refreshError: "", loadingMessages: false });
@@ -172,9 +176,8 @@ function arrivalAt(
   const scrollTarget = settles ? settledScrollTarget(target, foundId) : target;
 
   if (!wantedId || state.focusMessageAnchorId !== wantedId) return { scrollTarget };
-  if (!foundId) return { scrollTarget, focusMessageId: "", focusMessageAnchorId: "" };
-  if (holdsMessage(state.openWindow.messages, foundId)) return { scrollTarget };
-  return { scrollTarget, focusMessageId: foundId, focusMessageRevision: state.focusMessageRevision + 1 };
+  if (holdsMessage(state.openWindow.messages, wantedId)) return { scrollTarget };
+  return { scrollTarget, focusMessageId: wantedId, focusMessageRevision: state.focusMessageRevision + 1 };
 }
 
 /** The history knows better than the list where the unread messages begin, and whether there are any. */

@@ -1,10 +1,13 @@
+import { activeSessionId } from "../../calls/state/callView.ts";
 import type { AppRuntime, Effect } from "../../runtime/runtime.ts";
 import { isSignedIn } from "../../session/sessionState.ts";
-import { layout } from "../../frame/layout/layoutState.ts";
+import { isAppInBackground, layout, setInBackground } from "../../frame/layout/layoutState.ts";
 
 const SCROLL_LOCK_CLASS = "phone-shell-scroll-locked";
+const PRESENCE_CHECK_MS = 5 * 60_000;
 
 export const layoutEffects: readonly Effect[] = [
+  { id: "noticeAbsence", inputs: () => [], run: noticeAbsence },
   {
     id: "pinToPhoneViewport",
     inputs: (app) => [isPhone(app) && isSignedIn(app)],
@@ -14,6 +17,29 @@ export const layoutEffects: readonly Effect[] = [
 
 function isPhone(app: AppRuntime): boolean {
   return app.slice(layout).get().layoutMode === "phone";
+}
+
+/**
+ * Whoever has touched neither mouse nor keys from one look to the next is not there, and reads nothing of what comes.
+ * In a call one may only listen.
+ */
+function noticeAbsence(app: AppRuntime): () => void {
+  const listening = new AbortController();
+  let isTouched = true;
+  const onTouch = () => {
+    if (!isTouched) setInBackground(app, isAppInBackground());
+    isTouched = true;
+  };
+  for (const type of ["pointermove", "pointerdown", "wheel", "keydown"])
+    window.addEventListener(type, onTouch, { passive: true, capture: true, signal: listening.signal });
+  const looking = setInterval(() => {
+    if (!isTouched && !activeSessionId(app)) setInBackground(app, true);
+    isTouched = false;
+  }, PRESENCE_CHECK_MS);
+  return () => {
+    clearInterval(looking);
+    listening.abort();
+  };
 }
 
 /** Keeps the page inside what the on-screen keyboard leaves of the window. */

@@ -106,8 +106,7 @@ export const ThreadBody = memo(function ThreadBody({ ref }: { ref: Ref<ThreadBod
   );
   useLayoutEffect(() => view.listen(), [view]);
   useLayoutEffect(() => {
-    const { remainingIds: remainingUnreadIds, mentionIds, onReadReported } = unread;
-    view.reports.update({ history, readState, actions, remainingUnreadIds, mentionIds, onReadReported });
+    view.reports.update({ history, readState, actions, unread });
     view.position.update({
       history,
       actions,
@@ -163,7 +162,11 @@ export const ThreadBody = memo(function ThreadBody({ ref }: { ref: Ref<ThreadBod
           awayFromEnd={!nearBottom}
           unreadCount={unread.shownCount}
           mentionCount={mentionTargetId ? readState.unreadMentionsCount : 0}
-          onJumpToBottom={() => view.jumpToBottom()}
+          onJumpToBottom={() => {
+            // Whoever is elsewhere comes to the first unread message, and goes to the end from there.
+            if (view.reports.isAtReadingPlace()) view.jumpToBottom();
+            else view.jumpToMessageReference(unread.nextId);
+          }}
           onJumpToMention={() => view.jumpToMessageReference(mentionTargetId)}
           onPassFocus={() => view.body.current?.focus({ preventScroll: true })}
         />

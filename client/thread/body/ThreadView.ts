@@ -27,11 +27,8 @@ export class ThreadView {
     if (!body) throw new Error("The thread body is not mounted");
     const listening = new AbortController();
     const { signal } = listening;
-    const onGesture = (towardsHistory: boolean) => {
-      this.reports.onGesture();
-      if (towardsHistory) this.position.onHistoryGesture();
-    };
-    watchGestures(body, { onGesture, onRelease: () => this.scroll.noteRelease() }, signal);
+    const onHistoryGesture = () => this.position.onHistoryGesture();
+    watchGestures(body, { onHistoryGesture, onRelease: () => this.scroll.noteRelease() }, signal);
     body.addEventListener("scroll", () => this.#onScroll(), { passive: true, signal });
     // After a long jump the rows come a frame late, and not always with another size.
     body.addEventListener("contentvisibilityautostatechange", () => this.#afterLayout(), { capture: true, signal });
@@ -61,16 +58,14 @@ export class ThreadView {
     else body.focus({ preventScroll: true });
   }
 
-  /** Going to the end is the user's own act, like a gesture: once there, everything before it counts as read. */
+  /** Going to the end is the user's own act: once there, everything before it counts as read. */
   jumpToBottom(): void {
-    this.reports.onGesture();
     this.position.jumpToBottom();
     this.reports.checkSoon();
   }
 
-  /** Likewise: where the message is on screen already, nothing else would ask again whether it has been read. */
+  /** Where the message is on screen already, nothing else would ask again whether it has been read. */
   jumpToMessageReference(messageId: string): void {
-    this.reports.onGesture();
     this.position.jumpToMessageReference(messageId);
     this.reports.checkSoon();
   }

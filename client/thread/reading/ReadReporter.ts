@@ -2,14 +2,13 @@ import { isConfirmedMessage } from "../../records/message.ts";
 import type { ThreadScrollController } from "../scroll/ThreadScrollController.ts";
 import type { VisibleRow } from "../scroll/visibleRows.ts";
 import type { ThreadActions, ThreadHistory, ThreadReadState } from "../threadInputs.ts";
+import type { Unread } from "./useUnread.ts";
 
 export interface ReportInputs {
   readonly history: ThreadHistory;
   readonly readState: ThreadReadState;
   readonly actions: ThreadActions;
-  readonly remainingUnreadIds: readonly string[];
-  readonly mentionIds: readonly string[];
-  onReadReported(messageId: string): void;
+  readonly unread: Unread;
 }
 
 const RECHECK_MS = 180;
@@ -26,7 +25,6 @@ export class ReadReporter {
   /** When each read or mention was last reported. */
   readonly #reportedAt = new Map<string, number>();
   readonly #animatingReactions = new Map<string, ReturnType<typeof setTimeout>>();
-  #userInteracted = false;
   #readQuietUntil = 0;
   #frame = 0;
   #recheck: ReturnType<typeof setTimeout> | undefined;
@@ -39,27 +37,30 @@ export class ReadReporter {
     // What the user has just marked unread is still on screen, and must not be read away at once.
     if (this.#inputs && inputs.readState.manualUnreadVersion > this.#inputs.readState.manualUnreadVersion) {
       this.#readQuietUntil = performance.now() + manualUnreadQuietMs;
-      this.#userInteracted = false;
-      inputs.onReadReported("");
+      inputs.unread.onReadReported("");
     }
     this.#inputs = inputs;
     this.checkSoon();
   }
 
-  onGesture(): void {
-    this.#userInteracted = true;
-  }
-
   /** Twice, since a block that has just come on screen is laid out a frame late. */
   checkSoon(): void {
     this.#cancelChecks();
-    if (!this.#inputs || !hasUnseen(this.#inputs)) return;
     this.#frame = requestAnimationFrame(() => this.check());
     this.#recheck = setTimeout(() => this.check(), RECHECK_MS);
   }
 
   isThreadInSight(): boolean {
     return this.#inputs?.readState.foregroundActive === true;
+  }
+
+  /** The first unread message is on screen or right below it, or all has been read. */
+  isAtReadingPlace(): boolean {
+    const { history, unread } = this.#inputs ?? {};
+    if (!history || !unread?.nextId) return true;
+    const next = history.messages.findIndex(({ id }) => id === unread.nextId);
+    const around = [unread.nextId, history.messages[next - 1]?.id];
+    return this.#scroll.visibleRows().some(({ messageId }) => around.includes(messageId));
   }
 
   /** So that a new message is read as it comes. */
@@ -72,8 +73,10 @@ export class ReadReporter {
   check(): void {
     const inputs = this.#seenInputs();
     if (!inputs) return;
-    if (inputs.readState.unreadCount > 0 && this.#mayRead(inputs)) this.#markVisibleUnreadRead(inputs);
-    if (inputs.mentionIds.length > 0) this.#markVisibleMentionsRead(inputs);
+    if (this.isAtReadingPlace()) this.#scroll.endFocus();
+    const mayRead = this.#scroll.state.mode !== "focused" && this.#mayRead(inputs);
+    if (inputs.readState.unreadCount > 0 && mayRead) this.#markVisibleUnreadRead(inputs);
+    if (inputs.unread.mentionIds.length > 0) this.#markVisibleMentionsRead(inputs);
     this.#reportVisibleReactionNotifications(inputs);
     this.#animateReactions(inputs);
   }
@@ -98,20 +101,19 @@ export class ReadReporter {
     clearTimeout(this.#recheck);
   }
 
-  #markVisibleUnreadRead({ history, remainingUnreadIds, actions, onReadReported }: ReportInputs): void {
+  #markVisibleUnreadRead({ history, unread, actions }: ReportInputs): void {
     const seen = this.#scroll.visibleRows().filter((row) => this.#isSeen(row, READ_VISIBLE_PX));
     const seenIds = new Set(seen.map((row) => row.messageId));
-    // At the very end all is read, also when the start of the unread part is unknown.
-    const atEnd = this.#userInteracted && this.#scroll.isScrolledToBottom();
-    const newestId = atEnd
+    // At the very end all is read, also when the unread part begins before the loaded messages.
+    const newestId = this.#scroll.isScrolledToBottom()
       ? history.messages.findLast((message) => seenIds.has(message.id) && isConfirmedMessage(message))?.id
-      : remainingUnreadIds.findLast((id) => seenIds.has(id));
+      : unread.remainingIds.findLast((id) => seenIds.has(id));
     if (!newestId || !this.#claim(`read:${newestId}`)) return;
-    onReadReported(newestId);
+    unread.onReadReported(newestId);
     actions.onMarkReadUpTo(newestId);
   }
 
-  #markVisibleMentionsRead({ mentionIds, actions }: ReportInputs): void {
+  #markVisibleMentionsRead({ unread: { mentionIds }, actions }: ReportInputs): void {
     const visibleIds = this.#scroll.visibleRows().map((row) => row.messageId);
     const ids = visibleIds.filter((id) => mentionIds.includes(id) && this.#claim(`mention:${id}`));
     if (ids.length > 0) actions.onMarkMentionsRead(ids);
@@ -163,9 +165,4 @@ export class ReadReporter {
     this.#reportedAt.set(report, now);
     return true;
   }
-}
-
-function hasUnseen({ readState, mentionIds }: ReportInputs): boolean {
-  const { unseenReactionNotifications: reactions, reactionAnimationNotifications: animations } = readState;
-  return readState.unreadCount > 0 || mentionIds.length + reactions.length + animations.length > 0;
 }

@@ -1,4 +1,4 @@
-import { isConfirmedMessage, isConfirmedMessageId, type Message } from "../../records/message.ts";
+import { isConfirmedMessage, type Message } from "../../records/message.ts";
 
 export interface UnreadFacts {
   readonly messages: readonly Message[];
@@ -21,12 +21,14 @@ export function findUnreadAnchor(facts: UnreadFacts, reachesEnd: boolean): strin
 export function remainingUnreadIds(facts: UnreadFacts, unreadAnchorId: string, lastReportedReadId: string): string[] {
   const { messages, currentUserId, unreadCount, oldestUnreadMessageId } = facts;
   if (unreadCount <= 0) return [];
-  const boundaryId = [unreadAnchorId, oldestUnreadMessageId].find(isConfirmedMessageId);
-  const boundary = messages.findLastIndex((message) => message.id === boundaryId);
-  if (boundary < 0) return [];
-  const unread = messages.slice(boundary);
-  return unread
-    .slice(unread.findIndex((message) => message.id === lastReportedReadId) + 1)
+  const placeOf = (id: string) => messages.findLastIndex((message) => message.id === id);
+  // The first of them may be deleted while one reads on.
+  const startHere = placeOf(lastReportedReadId) + 1 || placeOf(unreadAnchorId);
+  // Another device may have read on.
+  const start = Math.max(startHere, placeOf(oldestUnreadMessageId));
+  if (start < 0) return [];
+  return messages
+    .slice(start)
     .filter((message) => message.sender_id !== currentUserId && isConfirmedMessage(message))
     .map((message) => message.id);
 }

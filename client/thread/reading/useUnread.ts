@@ -13,6 +13,8 @@ export interface Unread {
   /** Falls as the user reads, without waiting for the server. */
   readonly shownCount: number;
   readonly remainingIds: readonly string[];
+  /** The first of them, also when it isn't loaded, or "". */
+  readonly nextId: string;
   readonly mentionIds: readonly string[];
   onReadReported(messageId: string): void;
 }
@@ -55,7 +57,10 @@ export function useUnread(
     () => (isMentioned ? unreadMentionIds(messages, currentUserId) : []),
     [isMentioned, messages, currentUserId],
   );
-  const shownCount = lastReportedReadId && !history.hasNewerHistory ? remainingIds.length : unreadCount;
+  // A jump may have led to a part that begins after what was read.
+  const isRestLoaded = !history.hasNewerHistory && messages.some(({ id }) => id === lastReportedReadId);
+  const shownCount = isRestLoaded ? remainingIds.length : unreadCount;
   const dividerSpent = !localUnreadAnchorId || shownCount === 0;
-  return { dividerId, dividerSpent, shownCount, remainingIds, mentionIds, onReadReported };
+  const nextId = shownCount > 0 ? (remainingIds[0] ?? oldestUnreadMessageId) : "";
+  return { dividerId, dividerSpent, shownCount, remainingIds, nextId, mentionIds, onReadReported };
 }

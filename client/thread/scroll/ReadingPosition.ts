@@ -129,11 +129,8 @@ export class ReadingPosition {
     if (!history.presentationReady || target?.kind === "pending") return;
     const key = landingKey(history);
     if (target?.messageId && key !== this.#landedTargetKey) {
-      const options = { placement: "top", topPadding: UNREAD_LANDING_PADDING_PX } as const;
-      const viewport = viewportToRestore(history);
-      const landed = viewport
-        ? this.#scroll.restoreRow(landingMessageId(history), viewport.offset)
-        : this.#scroll.scrollToMessage(target.messageId, options);
+      const topPadding = viewportToRestore(history)?.offset ?? UNREAD_LANDING_PADDING_PX;
+      const landed = this.#scroll.scrollToMessage(landingMessageId(history), { placement: "top", topPadding });
       // The row is waited for as long as a load may still bring it.
       if (!landed && history.loadingMessages) return;
       this.#landedTargetKey = key;
@@ -182,10 +179,11 @@ export class ReadingPosition {
   }
 
   #highlightMessage(messageId: string, viewport?: ThreadViewport): boolean {
-    const row =
-      viewport?.messageId === messageId
-        ? this.#scroll.restoreRow(messageId, viewport.offset)
-        : this.#scroll.scrollToMessage(messageId, { placement: "center" });
+    const isWayBack = viewport?.messageId === messageId;
+    const row = this.#scroll.scrollToMessage(
+      messageId,
+      isWayBack ? { placement: "top", topPadding: viewport.offset } : { placement: "center" },
+    );
     const body = this.#scroll.shownBody;
     if (!row || !body) return false;
     focusFoundRow(body, row);

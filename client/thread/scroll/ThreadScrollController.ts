@@ -15,8 +15,11 @@ export const nearBottomThresholdPx = 72;
 const atBottomSlackPx = 16;
 const scrollShiftTolerancePx = 0.5;
 
-/** "following" stays at the newest message; "detached" keeps the rows on screen where they are. */
-type ThreadScrollMode = "initializing" | "following" | "detached";
+/**
+ * "following" stays at the newest message; "detached" keeps the rows on screen where they are. So does "focused", after a
+ * jump: there nothing counts as read until the reader is back where they had left off, or goes to the end.
+ */
+type ThreadScrollMode = "initializing" | "following" | "detached" | "focused";
 
 interface ThreadScrollState {
   readonly mode: ThreadScrollMode;
@@ -27,6 +30,7 @@ interface ThreadScrollState {
 
 type ThreadScrollAction =
   | { type: "follow" }
+  | { type: "detach" }
   | { type: "focus-finish" | "history-intent" | "user-position" | "sync-position"; nearBottom: boolean };
 
 const initialThreadScrollState: ThreadScrollState = { mode: "initializing", settled: false, nearBottom: true };
@@ -85,7 +89,13 @@ export class ThreadScrollController {
 
   /** A touch that has left the thread at its end was a tap, and no wish to read history. */
   noteRelease(): void {
-    if (this.isScrolledToBottom()) this.#dispatch({ type: "user-position", nearBottom: true });
+    if (this.state.mode === "detached" && this.isScrolledToBottom())
+      this.#dispatch({ type: "user-position", nearBottom: true });
+  }
+
+  /** The reader is back where they had left off. */
+  endFocus(): void {
+    if (this.state.mode === "focused") this.#dispatch({ type: this.isScrolledToBottom() ? "follow" : "detach" });
   }
 
   /** Takes in a movement made by someone else and offsets a shift of the content. Returns that movement. */
@@ -95,12 +105,12 @@ export class ThreadScrollController {
     if (!body || !this.state.settled) return 0;
 
     const movement = this.#foreignMovement(body);
-    const wasDetached = this.state.mode === "detached";
-    if (wasDetached) this.#scrollTo(body, this.#lastScrollTop + movement + this.#contentShift(body));
+    const wasFollowing = this.state.mode === "following";
+    if (!wasFollowing) this.#scrollTo(body, this.#lastScrollTop + movement + this.#contentShift(body));
 
     const nearBottom = this.#isNearBottom(body);
-    if (movement < 0) this.#dispatch({ type: wasDetached ? "history-intent" : "user-position", nearBottom });
-    else if (wasDetached) this.#dispatch({ type: movement > 0 ? "user-position" : "sync-position", nearBottom });
+    if (movement < 0) this.#dispatch({ type: wasFollowing ? "user-position" : "history-intent", nearBottom });
+    else if (!wasFollowing) this.#dispatch({ type: movement > 0 ? "user-position" : "sync-position", nearBottom });
 
     const resized = body.scrollHeight !== this.#lastScrollHeight || body.clientHeight !== this.#lastClientHeight;
     if (resized && this.state.mode === "following") this.#scrollTo(body, body.scrollHeight);
@@ -130,14 +140,6 @@ export class ThreadScrollController {
     this.#scrollTo(body, position - above);
     this.#anchors = [{ messageId, element: row, position }];
     this.#dispatch({ type: "focus-finish", nearBottom: this.#isNearBottom(body) });
-    return row;
-  }
-
-  /** Puts a row exactly where it once stood. Unless that is the very end, the thread stays there. */
-  restoreRow(messageId: string, offset: number): HTMLElement | null {
-    const row = this.scrollToMessage(messageId, { placement: "top", topPadding: offset });
-    if (row && !this.isScrolledToBottom())
-      this.#dispatch({ type: "history-intent", nearBottom: this.state.nearBottom });
     return row;
   }
 
@@ -186,7 +188,7 @@ export class ThreadScrollController {
   }
 
   #captureViewportAnchor(): void {
-    const rows = this.state.mode === "detached" ? this.visibleRows() : [];
+    const rows = this.state.mode === "following" ? [] : this.visibleRows();
     // The first row is the last choice: it may lose its sender's name when an older page arrives above it.
     this.#anchors = [...rows.slice(1), ...rows.slice(0, 1)].map(({ messageId, element, top }) => ({
       messageId,
@@ -216,9 +218,10 @@ function layOutAround(row: HTMLElement, body: HTMLElement): void {
 
 function threadScrollReducer(state: ThreadScrollState, action: ThreadScrollAction): ThreadScrollState {
   if (action.type === "follow") return { mode: "following", settled: true, nearBottom: true };
+  if (action.type === "detach") return { ...state, mode: "detached" };
   const { nearBottom } = action;
-  const modeByPosition = nearBottom ? "following" : "detached";
-  if (action.type === "focus-finish") return { mode: modeByPosition, settled: true, nearBottom };
+  if (action.type === "focus-finish") return { mode: "focused", settled: true, nearBottom };
   if (action.type === "sync-position" || !state.settled) return { ...state, nearBottom };
-  return { mode: action.type === "history-intent" ? "detached" : modeByPosition, settled: true, nearBottom };
+  const away = state.mode === "focused" ? "focused" : "detached";
+  return { mode: action.type === "user-position" && nearBottom ? "following" : away, settled: true, nearBottom };
 }

@@ -181,8 +181,11 @@ describe("landing and jumping", () => {
     expect(thread.frame.querySelector(".unreadDivider")).toBeNull();
   });
 
-  test("the way to the end is taken also from a cached window, whose load would lead elsewhere", async () => {
-    const thread = await mountThread({ messages: messages(1, 50), cachedHistoryUnconfirmed: true });
+  test.each([
+    ["a cached window, whose load would lead elsewhere", { cachedHistoryUnconfirmed: true }],
+    ["an old window of a chat that was marked unread as a whole", { hasNewerHistory: true, unreadCount: 1 }],
+  ])("the way to the end is taken also from %s", async (_, inputs) => {
+    const thread = await mountThread({ messages: messages(1, 50), ...inputs });
     await thread.wheel(-500);
     await jumpButton().click();
     expect(thread.actions.onJumpToBottom).toHaveBeenCalledOnce();
@@ -284,6 +287,32 @@ describe("read reports", () => {
     const reports = thread.actions.onMarkReadUpTo.mock.calls.length;
     await thread.wheel(-200);
     expect(thread.actions.onMarkReadUpTo).toHaveBeenCalledTimes(reports);
+  });
+
+  test.each([
+    ["the first unread message", 120],
+    ["a way back that shows only what was read", 0],
+  ])("go on from %s, however fast one scrolls", async (_, shown) => {
+    const thread = await mountThread({ messages: messages(1, 300), ...unread, initialScrollTarget: undefined });
+    const restoreViewport = { messageId: "m20", offset: thread.body().clientHeight - 20 - shown, messageTime: "" };
+    await thread.set({ initialScrollTarget: { ...unreadTarget("m20"), restoreViewport } });
+    await thread.wheel(3000);
+    const [newestId] = thread.actions.onMarkReadUpTo.mock.lastCall ?? [];
+    expect(Number(newestId?.slice(1))).toBeGreaterThan(70);
+  });
+
+  test("leave out what a jump has led past, also at the end, until one scrolls there", async () => {
+    const { initialScrollTarget: _landing, ...counted } = unread;
+    const thread = await mountThread({ messages: messages(1, 90), ...counted, ...focusOn("m60") });
+    await thread.wheel(200);
+    await thread.set({ ...focusOn("m90"), focusMessageRevision: 2 });
+    expect([thread.gap(), thread.actions.onMarkReadUpTo.mock.calls]).toEqual([0, []]);
+    await jumpButton().click();
+    expect(thread.actions.onOpenMessageReference).toHaveBeenLastCalledWith("m21");
+
+    await thread.set({ ...focusOn("m60"), focusMessageRevision: 3 });
+    await thread.wheel(5000);
+    expect(thread.actions.onMarkReadUpTo).toHaveBeenLastCalledWith("m90");
   });
 
   test("wait while the history is unconfirmed, and while nobody sees the thread", async () => {

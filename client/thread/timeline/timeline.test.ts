@@ -106,6 +106,7 @@ test("the unread part holds only confirmed messages of others, and is counted ba
   ]);
   expect(remainingUnreadIds(facts, "m2", "")).toEqual(["m2", "m3", "m5"]);
   expect(remainingUnreadIds(facts, "m2", "m4")).toEqual(["m5"]);
+  expect(remainingUnreadIds(facts, "deleted", "m3")).toEqual(["m5"]);
   expect(remainingUnreadIds(facts, "", "")).toEqual([]);
 });
 
