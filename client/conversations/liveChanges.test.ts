@@ -53,10 +53,10 @@ describe("an answer that events have overtaken", () => {
     const done = app.do.messageActions.setMessagePinned(id, idOf(2), true);
     const answer = await held.next();
     await until(() => entry()?.pinned_messages?.length === 2);
-    app.do.threadModes.openPinnedMessage(idOf(2), 1);
+    app.do.threadModes.openPinnedMessage(idOf(2), idOf(1));
     answer.release();
     await done;
-    expect(app.slice(threadModes).get().pinnedBarIndex).toBe(1);
+    expect(app.slice(threadModes).get().pinnedBarId).toBe(idOf(1));
   });
 
   test("a first unread message that was deleted doesn't take the others' count along", async () => {
@@ -66,6 +66,15 @@ describe("an answer that events have overtaken", () => {
     await deleted;
     await settled();
     await expect.poll(entry).toMatchObject({ unread_count: 2, oldest_unread_message_id: idOf(3) });
+  });
+
+  test("a link to a message that was deleted leads to the first unread one", async () => {
+    const { app, server, id, idOf, open } = await withGroup(9, 5);
+    const [firstUnreadId, messageId] = [idOf(5), idOf(7)];
+    await server.request(pavel.id, `DELETE /v1/conversations/${id}/messages/${messageId}`);
+    app.do.opening.openMessageLink({ conversationId: id, messageId });
+    await until(() => open().scrollTarget?.kind === "unread");
+    expect(open()).toMatchObject({ scrollTarget: { messageId: firstUnreadId }, focusMessageId: "" });
   });
 });
 

@@ -67,8 +67,7 @@ export function createMessageActions(app: AppRuntime): MessageActions {
 
     async setMessagePinned(conversationId, messageId, pinned) {
       // Not with the answer: by then the bar may have shown the pin and been pressed.
-      if (pinned && open.get().activeConversationId === conversationId)
-        app.slice(threadModes).set({ pinnedBarIndex: 0 });
+      if (pinned && open.get().activeConversationId === conversationId) app.slice(threadModes).set({ pinnedBarId: "" });
       await act(
         (token) => (pinned ? apiPinMessage : apiUnpinMessage)(token, conversationId, messageId),
         pinned ? "Не удалось закрепить сообщение" : "Не удалось открепить сообщение",

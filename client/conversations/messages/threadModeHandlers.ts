@@ -9,7 +9,7 @@ export interface ThreadModeHandlers {
   toggleMessageSelection(messageId: string): void;
   clearMessageSelection(): void;
   setThreadSearchOpen(isOpen: boolean): void;
-  openPinnedMessage(messageId: string, nextIndex: number): void;
+  openPinnedMessage(messageId: string, nextId: string): void;
 }
 
 declare module "../../runtime/runtime.ts" {
@@ -31,8 +31,8 @@ export function createThreadModeHandlers(app: AppRuntime): ThreadModeHandlers {
     },
     clearMessageSelection: () => modes.set({ selectedMessages: [] }),
     setThreadSearchOpen: (threadSearchOpen) => modes.set({ threadSearchOpen }),
-    openPinnedMessage(messageId, pinnedBarIndex) {
-      modes.set({ pinnedBarIndex });
+    openPinnedMessage(messageId, pinnedBarId) {
+      modes.set({ pinnedBarId });
       app.do.history.focusMessage(messageId);
     },
   };

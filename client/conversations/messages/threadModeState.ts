@@ -7,7 +7,8 @@ export const threadModes = defineSlice("threadModes", "account", () => ({
   /** As they were when selected: a jump may take them out of the window. */
   selectedMessages: [] as readonly Message[],
   threadSearchOpen: false,
-  pinnedBarIndex: 0,
+  /** The pinned message that the bar has come to. Any other means the first. */
+  pinnedBarId: "",
 }));
 
 export function endThreadModes(app: AppRuntime): void {

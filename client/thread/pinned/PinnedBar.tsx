@@ -13,17 +13,19 @@ export function PinnedBar() {
   const app = useApp();
   const { activeConversation, assetToken } = useThreadInput(ThreadSubjectContext);
   const pinned = activeConversation?.pinned_messages ?? [];
-  const index = useSlice(threadModes, (modes) => (modes.pinnedBarIndex < pinned.length ? modes.pinnedBarIndex : 0));
-  const shown = pinned[index];
+  const shownId = useSlice(threadModes, (modes) => modes.pinnedBarId);
+  const shown = pinned.find(({ message_id: id }) => id === shownId) ?? pinned[0];
   const text = useMemo(() => shown && pinnedPreviewText(shown), [shown]);
   if (!shown) return null;
-  const place = { "--pinned-count": pinned.length, "--pinned-place": index / (pinned.length - 1 || 1) };
+  const pinnedBarIndex = pinned.indexOf(shown);
+  const nextId = pinned[pinnedBarIndex + 1]?.message_id ?? "";
+  const place = { "--pinned-count": pinned.length, "--pinned-place": pinnedBarIndex / (pinned.length - 1 || 1) };
   return (
     <button
       type="button"
       className="pinnedBar"
       title="Перейти к закрепленному сообщению"
-      onClick={() => app.do.threadModes.openPinnedMessage(shown.message_id, (index + 1) % pinned.length)}
+      onClick={() => app.do.threadModes.openPinnedMessage(shown.message_id, nextId)}
     >
       <span className="pinnedRail" style={place as CSSProperties} />
       {shown.image_thumbnail_url && (
@@ -33,7 +35,7 @@ export function PinnedBar() {
         <strong>Закрепленные сообщения</strong>
         <span>{text}</span>
       </span>
-      {pinned.length > 1 && <small>{`${index + 1} из ${pinned.length}`}</small>}
+      {pinned.length > 1 && <small>{`${pinnedBarIndex + 1} из ${pinned.length}`}</small>}
     </button>
   );
 }
