@@ -11,7 +11,7 @@ import { SearchField } from "../../look/controls/SearchField.tsx";
 import { highlightMatches } from "../../look/highlightMatches.tsx";
 import { ChevronDownGlyph, ChevronUpGlyph, CloseGlyph } from "../../look/icons/glyphs.ts";
 import { useApp } from "../../runtime/context.ts";
-import { isSearchable, threadSearch, type ThreadSearch } from "./threadSearch.ts";
+import { isSearchable, MOST_RESULTS, threadSearch, type ThreadSearch } from "./threadSearch.ts";
 import "./ThreadSearchBar.css";
 
 export function ThreadSearchBar({ conversationId }: { conversationId: string }) {
@@ -37,6 +37,7 @@ export function ThreadSearchBar({ conversationId }: { conversationId: string }) 
   }
 
   const none = results.length === 0;
+  const count = results.length === MOST_RESULTS ? `${MOST_RESULTS}+` : results.length;
   return (
     <search className="threadSearch" aria-label="Поиск по чату" onKeyDown={handleKey}>
       <div className="threadSearchBar">
@@ -61,7 +62,7 @@ export function ThreadSearchBar({ conversationId }: { conversationId: string }) 
           disabled={none}
           onClick={() => search.step(1)}
         />
-        <output>{none ? "0" : `${activeIndex + 1} / ${results.length}`}</output>
+        <output>{none ? "0" : `${activeIndex + 1} / ${count}`}</output>
         <IconButton icon={CloseGlyph} label="Закрыть поиск" onClick={close} />
       </div>
       {isSearchable(query) && <Results conversationId={conversationId} search={search} />}

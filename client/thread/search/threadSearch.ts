@@ -20,7 +20,8 @@ export interface ThreadSearchState {
 
 const SHORTEST_QUERY = 2;
 const PAUSE_MS = 250;
-const MOST_RESULTS = 12;
+/** The server may know older ones. */
+export const MOST_RESULTS = 12;
 
 export function isSearchable(query: string): boolean {
   return query.trim().length >= SHORTEST_QUERY;
