@@ -80,4 +80,6 @@ test("what one edits on a page stays when the window takes half of the screen", 
   await page.setViewportSize({ width: 683, height: 700 });
   await page.locator(".alphaShell-phone").waitFor();
   expect(await page.getByLabel("Название группы").inputValue()).toBe("Выдача карт");
+  await named(page, "Назад к чату").click();
+  await page.locator("[data-message-id]").last().waitFor();
 });

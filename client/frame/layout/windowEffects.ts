@@ -2,6 +2,7 @@ import { isDesktop } from "../../core/desktop/bridge.ts";
 import { writeStored } from "../../core/storage/webStorage.ts";
 import { frontDialog } from "../../look/overlays/useFrontDialog.ts";
 import type { AppRuntime, Effect } from "../../runtime/runtime.ts";
+import { navigation } from "../navigation/navigationState.ts";
 import {
   currentLayoutMode,
   isAppInBackground,
@@ -30,8 +31,9 @@ function followWindow(app: AppRuntime): () => void {
   const onResize = () => {
     const wasPhone = app.slice(layout).get().layoutMode === "phone";
     app.slice(layout).set({ layoutMode: currentLayoutMode() });
-    // Entering the phone layout shows the list, even with a chat open, unless a dialog would go with it.
-    if (!wasPhone) app.do.navigation.showPhonePane(frontDialog() ? "thread" : "list");
+    // Entering the phone layout shows the list, even with a chat open, unless a dialog or a page stands before the chat.
+    const isCovered = frontDialog() || app.slice(navigation).get().detailsPanel;
+    if (!wasPhone) app.do.navigation.showPhonePane(isCovered ? "thread" : "list");
   };
   const onFocusChange = () => setInBackground(app, isAppInBackground());
   window.addEventListener("resize", onResize, { signal });
