@@ -34,6 +34,7 @@ import { notes } from "./notes.tsx";
 import { readers } from "./readers.tsx";
 import {
   canDeleteForEveryone,
+  deletionForEveryoneText,
   isKnownToServer,
   type MessageCommand,
   messageCopyText,
@@ -192,7 +193,7 @@ const deleteForMe: MessageCommand = {
 const deleteForAll: MessageCommand = {
   icon: TrashGlyph,
   danger: true,
-  label: () => "Удалить у всех",
+  label: ({ message }) => deletionForEveryoneText([message]),
   isOffered: (facts) => canDeleteForEveryone(facts.message, facts),
   run: (app, { threadConversationId, messageId }) =>
     app.do.messageActions.deleteOpenChatMessageForAll(threadConversationId, messageId),

@@ -50,6 +50,12 @@ export function canDeleteForEveryone(message: Message | undefined, chat: OpenCha
   return message.capabilities?.can_delete ?? byRole;
 }
 
+/** Whatever others have written under a message goes with it. */
+export function deletionForEveryoneText(messages: readonly (Message | undefined)[]): string {
+  const hasComments = messages.some((message) => message?.discussion?.comment_count);
+  return hasComments ? "Удалить у всех с комментариями" : "Удалить у всех";
+}
+
 export function messageCopyText(message: Message | undefined): string {
   const text = message ? stripCitations(messageText(message) || message.transcript_text || "") : "";
   return text.trim() ? text : "";

@@ -3,7 +3,7 @@ import { Button } from "../../look/controls/Button.tsx";
 import { Checkbox } from "../../look/controls/Choice.tsx";
 import { Dialog } from "../../look/overlays/Dialog.tsx";
 import { useApp } from "../../runtime/context.ts";
-import { canDeleteForEveryone } from "../menu/messageFacts.ts";
+import { canDeleteForEveryone, deletionForEveryoneText } from "../menu/messageFacts.ts";
 import type { SelectionFacts } from "./selectionFacts.ts";
 
 export function DeleteMessagesDialog({ facts, onClose }: { facts: SelectionFacts; onClose: () => void }) {
@@ -36,7 +36,9 @@ export function DeleteMessagesDialog({ facts, onClose }: { facts: SelectionFacts
         </>
       }
     >
-      {offersForEveryone && <Checkbox label="Удалить у всех" checked={forEveryone} onChange={setForEveryone} />}
+      {offersForEveryone && (
+        <Checkbox label={deletionForEveryoneText(facts.messages)} checked={forEveryone} onChange={setForEveryone} />
+      )}
     </Dialog>
   );
 }
