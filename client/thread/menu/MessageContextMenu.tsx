@@ -4,6 +4,7 @@ import { Popover } from "../../look/overlays/Popover.tsx";
 import { useApp } from "../../runtime/context.ts";
 import { ReactionUsersList } from "../readers/ReactionUsersList.tsx";
 import { ThreadHistoryContext, ThreadSubjectContext, useThreadInput } from "../threadInputs.ts";
+import { rowKeyOf } from "../timeline/timelineRowsRules.ts";
 import { offeredCommands } from "./messageCommands.ts";
 import { canReactToMessage } from "./messageFacts.ts";
 import type { MessageMenuState } from "./messageMenuState.ts";
@@ -16,10 +17,10 @@ const MOST_FACES = 2;
 export function MessageContextMenu({ menu, onClose }: { menu: MessageMenuState; onClose: () => void }) {
   const app = useApp();
   const { selectedText } = menu;
-  // One that was on its way has another id once it has arrived.
-  const message = useThreadInput(ThreadHistoryContext).messages.findLast(
-    ({ id, client_request_id }) => id === menu.messageId || `local-${client_request_id}` === menu.messageId,
-  );
+  const { messages } = useThreadInput(ThreadHistoryContext);
+  // It may get another id while the menu is open.
+  const [opened] = useState(() => messages.find(({ id }) => id === menu.messageId));
+  const message = opened && messages.findLast((each) => rowKeyOf(each) === rowKeyOf(opened));
   const messageId = message?.id ?? menu.messageId;
   const facts = { ...useThreadInput(ThreadSubjectContext), messageId, message, selectedText };
   const reaction = message?.reactions?.find(({ emoji }) => emoji === menu.reaction);

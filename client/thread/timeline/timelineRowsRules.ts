@@ -5,7 +5,6 @@ export type GroupPosition = "single" | "first" | "middle" | "last";
 
 /** A message with its place in the timeline. The dividers above it belong to it, so that they move with it. */
 export interface MessageTimelineRow {
-  /** Survives the moment in which the server confirms a message and gives it its id. */
   readonly key: string;
   readonly message: Message;
   readonly senderLabel: string;
@@ -25,6 +24,11 @@ export interface TimelineOptions {
   formatMessageSender(message: Message): string;
 }
 
+/** Survives the moment in which the server confirms a message, or an answer is finished, and gives it its id. */
+export function rowKeyOf({ client_request_id, id }: Message): string {
+  return client_request_id?.trim() || id;
+}
+
 export function buildMessageTimelineRows(messages: readonly Message[], options: TimelineOptions): MessageTimelineRow[] {
   let previousDay = "";
   let joinsPrevious = false;
@@ -33,7 +37,7 @@ export function buildMessageTimelineRows(messages: readonly Message[], options: 
     const day = dayKey(message);
     const isOwn = isOwnMessage(message, options.currentUserId);
     const row: MessageTimelineRow = {
-      key: message.client_request_id?.trim() || message.id,
+      key: rowKeyOf(message),
       message,
       senderLabel: options.formatMessageSender(message),
       isOwn,
