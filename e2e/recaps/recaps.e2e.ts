@@ -27,7 +27,7 @@ test("a recap leads from a decision to the words behind it, and its link brings 
   await page.locator(".recapPlayer").evaluate((player) => getSelection()?.extend(player, player.childElementCount));
   await page.keyboard.press("ControlOrMeta+c");
   // Words only: neither times nor buttons between them or behind them.
-  const minutes = /^Результаты пилота\s+✅ Тираж .+\s+Следующие шаги\s+Алия .+ правления\nзавтра[^]+ · предложено\s*$/;
+  const minutes = /^Результаты пилота\n- ✅ Тираж .+\nСледующие шаги\n- Алия .+ правления\nзавтра[^]+ · предложено$/;
   await expect.poll(clipboard).toMatch(minutes);
 
   await button(page, /^Источник: Тираж на все отделения/).click();

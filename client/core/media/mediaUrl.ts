@@ -16,6 +16,13 @@ export function mediaUrl(address: OptionalText, token?: OptionalText): string | 
   return token && isOnServerOrigin(absolute) ? withParameter(absolute, "access_token", token) : absolute;
 }
 
+/** With "Copy image", the browser's own menu also copies the address, and so the token into the letter that it is for. */
+export function withholdMediaMenu(event: MouseEvent): void {
+  const { target } = event;
+  const isMedia = target instanceof HTMLImageElement || target instanceof HTMLMediaElement;
+  if (isMedia && target.currentSrc.includes("access_token=")) event.preventDefault();
+}
+
 export function absoluteApiUrl(address: OptionalText): string | undefined {
   if (!address) return undefined;
   if (/^(https?:\/\/|data:|blob:)/.test(address)) return address;

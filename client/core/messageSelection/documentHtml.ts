@@ -1,72 +1,112 @@
-const WHOLES = "table, ul, ol";
-/** The first words of a list's item stand on the line of its sign. */
-const PARAGRAPH = "p:not(li > :first-child)";
-const KEPT_TAGS = `${WHOLES}, thead, tbody, tr, th, td, li, ${PARAGRAPH}, div, pre, blockquote, hr, br, a, code, del, em, strong, sup`;
-const KEPT_ATTRIBUTES = ["href", "start", "data-checked"];
+const KEPT_TAGS =
+  "table, thead, tbody, tr, th, td, ul, ol, li, h1, h2, h3, h4, .messageMarkdown p:not(li > p), pre, blockquote, hr, br, a, code, del, em, s, strong, sup, u";
+const KEPT_ATTRIBUTES = ["href", "start", "data-checked", "data-author"];
+/** Lined up by the writer. */
+const BLANKS = ".markdownBlanks, .botText";
 
-/**
- * A piece of the thread for other programs: its structure, without our colours, sizes and pictures. Empty for a text
- * that has none, which then looks like what it is pasted into.
- */
-export function documentHtml(range: Range): string {
-  const page = pageOf(range);
-  return page.querySelector(":not(div, p, br)") ? page.innerHTML : "";
+/** The browser would take our colours along: in the dark theme, nearly white letters for a white page. */
+export function copyWithoutLook(event: ClipboardEvent): void {
+  const selection = getSelection();
+  const isWriting = event.target instanceof Element && event.target.closest("input, textarea, [contenteditable]");
+  if (event.defaultPrevented || isWriting || !selection || selection.isCollapsed) return;
+  event.preventDefault();
+  const { text, html } = documentOf(selection.getRangeAt(0));
+  event.clipboardData?.setData("text/plain", text);
+  if (html) event.clipboardData?.setData("text/html", html);
 }
 
-/** With the numbers and dashes of lists, which the browser draws but doesn't copy: "3. нет", "- 5 градусов". */
-export function selectedText(selection: Selection): string {
-  const page = pageOf(selection.getRangeAt(0));
-  const items = page.querySelectorAll("li");
-  if (selection.isCollapsed || items.length === 0) return selection.toString();
-  for (const item of items) {
-    const list = item.parentElement;
-    item.prepend(list instanceof HTMLOListElement ? `${list.start + [...list.children].indexOf(item)}. ` : "- ");
+/** A piece of the page for other programs: its words and structure, without our colours, sizes and pictures. */
+export function documentOf(range: Range): { text: string; html: string } {
+  const { commonAncestorContainer: common, startContainer } = range;
+  const element = common instanceof Element ? common : (common.parentElement ?? document.body);
+  // Two points of a list are a list, too, and a word of a program is still code.
+  const whole = element.closest(`table, ul, ol, pre, ${BLANKS}`);
+  const page = document.createElement("div");
+  page.append(...copiesIn(whole?.parentElement ?? element, range));
+  // But a word of a table is only a word, and so is one point of several.
+  const [item, ...others] = page.querySelectorAll(":is(li, th, td):not(:has(li))");
+  if (item && others.length === 0 && item.textContent === page.textContent) {
+    const isOnlyPoint = startContainer.parentElement?.closest("li:only-child")?.textContent === item.textContent;
+    page.replaceChildren(...(isOnlyPoint && item.parentNode ? [item.parentNode] : item.childNodes));
   }
+  nameAuthors(page);
+  // As plain text, lines look like what they are pasted into, and tabs make columns.
+  const isPlain = !page.querySelector(page.textContent.includes("\t") ? "table, pre" : ":not(div, p, span, br)");
+  const html = isPlain ? "" : page.innerHTML.replaceAll("\n", "<br>");
+  drawSigns(page);
+  page.style.whiteSpace = "pre-line";
   // Only what is on the page has lines.
   document.body.append(page);
-  const text = page.innerText;
+  const text = page.innerText.trimEnd();
   page.remove();
-  return text;
+  return { text, html };
 }
 
-function pageOf(range: Range): HTMLElement {
-  const page = document.createElement("div");
-  page.append(...outermostPieces(range).flatMap((piece) => copyOf(piece, range)));
-  return page;
+function copiesIn(parent: Element, range: Range): (Node | string)[] {
+  return [...parent.childNodes].map((node) => copyOf(node, range));
 }
 
-function outermostPieces({ commonAncestorContainer: common }: Range): Node[] {
-  const element = common instanceof Element ? common : common.parentElement;
-  // Two rows of a table are a table, too, and two points of a list a list. A word of a program is still code.
-  const isInWhole = common === element && element.matches(`${WHOLES}, thead, tbody, tr`);
-  const whole = element?.closest(isInWhole ? WHOLES : "pre");
-  if (whole) return [whole];
-  // Several messages or paragraphs, or else a part of a line, which is only its words.
-  return common.hasChildNodes() ? [...common.childNodes] : [common];
-}
-
-/** What the range holds of a node: our heading as `<h2>`, a cell as a bare `<td>`, a coloured name as its letters. */
-function copyOf(node: Node, range: Range): (Node | string)[] {
-  if (!range.intersectsNode(node)) return [];
-  if (node instanceof Text) {
-    const start = node === range.startContainer ? range.startOffset : 0;
-    return [node.data.slice(start, node === range.endContainer ? range.endOffset : undefined)];
-  }
-  // Times, reactions and pictures. Safari knows the property only by this name.
-  if (!(node instanceof HTMLElement) || getComputedStyle(node).webkitUserSelect === "none") return [];
-  const children = [...node.childNodes].flatMap((child) => copyOf(child, range));
-  const level = /markdownHeading-(\d)/.exec(node.className)?.[1];
-  const countsBlanks = node.matches(".markdownBlanks");
-  if (!countsBlanks && !node.matches(KEPT_TAGS)) return children;
-  const copy = document.createElement(level ? `h${level}` : node.tagName);
-  copy.append(...children);
-  if (countsBlanks) copy.style.whiteSpace = "break-spaces";
+function copyOf(node: Node, range: Range): Node | string {
+  if (!range.intersectsNode(node)) return "";
+  if (node instanceof Text) return selectedWords(node, range);
+  if (node instanceof HTMLInputElement && node.type === "checkbox") return boxSign(node.checked);
+  if (!(node instanceof HTMLElement)) return "";
+  const copy = document.createElement(tagOf(node));
+  copy.append(...copiesIn(node, range));
+  // Three clicks on a line also reach the next one, perhaps another point of a list.
+  if (!copy.textContent && !copy.matches("th, td, hr, br")) return "";
   for (const name of KEPT_ATTRIBUTES) {
     const value = node.getAttribute(name);
     if (value !== null) copy.setAttribute(name, value);
   }
-  if (copy instanceof HTMLOListElement) {
-    copy.start += [...node.children].findIndex((item) => range.intersectsNode(item));
+  if (copy instanceof HTMLOListElement) copy.start += [...copy.childNodes].findIndex((item) => item.textContent);
+  if (node.matches(BLANKS)) copy.style.whiteSpace = "break-spaces";
+  return copy;
+}
+
+/** None of a time, a reaction or a button. */
+function selectedWords(node: Text, { startContainer, startOffset, endContainer, endOffset }: Range): string {
+  const { parentElement } = node;
+  // Safari knows the property only by this name.
+  if (!parentElement?.checkVisibility() || getComputedStyle(parentElement).webkitUserSelect === "none") return "";
+  return node.data.slice(node === startContainer ? startOffset : 0, node === endContainer ? endOffset : undefined);
+}
+
+function tagOf(node: HTMLElement): string {
+  const level = /markdownHeading-(\d)/.exec(node.className)?.[1];
+  if (level) return `h${level}`;
+  if (node.matches(KEPT_TAGS)) return node.tagName;
+  const { display, position } = getComputedStyle(node);
+  // The words of an opened document have a place each.
+  const isWithinLine = display.startsWith("inline") || position === "absolute" || node.matches("label *");
+  return isWithinLine ? "span" : "div";
+}
+
+/** Where several wrote, since elsewhere nobody sees the sides and colours that tell them apart. */
+function nameAuthors(page: HTMLElement): void {
+  const messages = [...page.querySelectorAll<HTMLElement>("[data-author]")];
+  const authors = messages.map(({ dataset }) => dataset.author ?? "");
+  const areSeveral = new Set(authors).size > 1;
+  for (const [index, message] of messages.entries()) {
+    delete message.dataset.author;
+    if (areSeveral && authors[index] !== authors[index - 1]) message.prepend(authors[index] ?? "");
   }
-  return [copy];
+}
+
+/** Those of lists, which the browser draws, but doesn't copy: "3. нет". */
+function drawSigns(page: HTMLElement): void {
+  // What isn't selected has left empty texts.
+  page.normalize();
+  for (const item of page.querySelectorAll("li")) {
+    const list = item.parentElement;
+    const { checked } = item.dataset;
+    const number = list instanceof HTMLOListElement && `${list.start + [...list.children].indexOf(item)}. `;
+    const sign = checked ? boxSign(checked === "true") : number || "- ";
+    const words = document.createTreeWalker(item, NodeFilter.SHOW_TEXT).nextNode();
+    if (words) words.nodeValue = sign + words.nodeValue;
+  }
+}
+
+function boxSign(isChecked: boolean): string {
+  return isChecked ? "☑ " : "☐ ";
 }

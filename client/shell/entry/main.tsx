@@ -3,6 +3,8 @@ import type { ReactNode } from "react";
 import { createRoot } from "react-dom/client";
 import { desktopBridge } from "../../core/desktop/bridge.ts";
 import { collectDeepLinks } from "../../core/desktop/desktopState.ts";
+import { withholdMediaMenu } from "../../core/media/mediaUrl.ts";
+import { copyWithoutLook } from "../../core/messageSelection/documentHtml.ts";
 import { heedSinglePresses } from "../../look/controls/heedSinglePresses.ts";
 import { afterPaint } from "../../runtime/afterPaint.ts";
 import { createAppRuntime } from "../../runtime/runtime.ts";
@@ -47,6 +49,8 @@ async function bootstrapRenderer(): Promise<void> {
   applyDocumentClasses("desktopVideoPlayer", isDesktopVideoPlayerPage(), root);
   startEmbedMessaging();
   heedSinglePresses();
+  addEventListener("copy", copyWithoutLook);
+  addEventListener("contextmenu", withholdMediaMenu);
   createRoot(root).render(choosePage());
   await afterPaint();
   try {

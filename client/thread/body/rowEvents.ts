@@ -1,6 +1,6 @@
-import type { ClipboardEvent, KeyboardEvent, MouseEvent } from "react";
+import type { KeyboardEvent, MouseEvent } from "react";
 import { followMarkdownTarget } from "../../content/markdown/followMarkdownTarget.ts";
-import { documentHtml, selectedText } from "../../core/messageSelection/documentHtml.ts";
+import { documentOf } from "../../core/messageSelection/documentHtml.ts";
 import type { MessageMenuState } from "../menu/messageMenuState.ts";
 import type { ThreadActions } from "../threadInputs.ts";
 import { focusRow, neighbourRow, outermostRow, placeTabStop, postAbove, rowAround } from "./rowFocus.ts";
@@ -15,7 +15,7 @@ export function rowEvents(view: ThreadView, actions: ThreadActions, openMenu: (m
     followMarkdownTarget(event.nativeEvent, {
       onOpenMentionUser: (userId) => actions.onOpenMentionUser(userId, rowAround(event.target)?.dataset.messageId),
       onOpenMessageLink: actions.onOpenMessageLink,
-      onOpenCitationSource: (messageId) => view.position.jumpToMessageReference(messageId),
+      onOpenCitationSource: (messageId) => view.jumpToMessageReference(messageId),
     });
   }
 
@@ -45,16 +45,6 @@ export function rowEvents(view: ThreadView, actions: ThreadActions, openMenu: (m
       else if (resend) actions.onResendFailedMessage(messageId);
       else if (sender) actions.onOpenMessageSender(sender, messageId);
       else follow(event);
-    },
-
-    /** The browser would take our colours along: in the dark theme, nearly white letters for a white page. */
-    onCopy(event: ClipboardEvent) {
-      const selection = getSelection();
-      if (!selection || selection.isCollapsed) return;
-      event.preventDefault();
-      event.clipboardData.setData("text/plain", selectedText(selection));
-      const html = documentHtml(selection.getRangeAt(0));
-      if (html) event.clipboardData.setData("text/html", html);
     },
 
     onAuxClick(event: MouseEvent) {
@@ -105,6 +95,11 @@ export function rowEvents(view: ThreadView, actions: ThreadActions, openMenu: (m
 
 function selectedTextInMessage(row: HTMLElement): string {
   const selection = getSelection();
-  const inside = selection && row.contains(selection.anchorNode) && row.contains(selection.focusNode);
-  return inside ? selectedText(selection).trim() : "";
+  if (!selection || selection.isCollapsed) return "";
+  const range = selection.getRangeAt(0);
+  // Three clicks on its last line also reach the next message, but none of its words.
+  const beyond = range.cloneRange();
+  beyond.setStartAfter(row);
+  const isInside = row.contains(range.startContainer) && !documentOf(beyond).text;
+  return isInside ? documentOf(range).text.trim() : "";
 }

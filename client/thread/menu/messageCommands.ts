@@ -10,7 +10,7 @@ import { canEditMessage } from "../../conversations/display/conversationTexts.ts
 import { copyMessageLink } from "../../conversations/messages/copyMessageLink.ts";
 import { insertQuote } from "../../conversations/sending/insertQuote.ts";
 import { copyFormattedText, copyTextToClipboard } from "../../core/desktop/clipboard.ts";
-import { documentHtml } from "../../core/messageSelection/documentHtml.ts";
+import { documentOf } from "../../core/messageSelection/documentHtml.ts";
 import { typedText } from "../../core/messageText/typedText.ts";
 import {
   AlertGlyph,
@@ -90,16 +90,12 @@ const copyText: MessageCommand = {
   label: ({ selectedText }) => (selectedText ? "Копировать выделенный текст" : "Копировать"),
   isOffered: ({ message, selectedText }) => Boolean(selectedText || messageCopyText(message)),
   run(_app, { message, messageId, selectedText }) {
-    if (selectedText) {
-      const selection = getSelection();
-      const html = selection?.rangeCount ? documentHtml(selection.getRangeAt(0)) : "";
-      return copyFormattedText(selectedText, html ? { "text/html": html } : {});
-    }
+    if (selectedText) return document.execCommand("copy") || copyTextToClipboard(selectedText);
     const markdown = messageCopyText(message);
     const text = document.querySelector(`[data-message-id="${CSS.escape(messageId)}"] [data-selection-text]`);
     const shown = new Range();
     if (text) shown.selectNodeContents(text);
-    const html = text && documentHtml(shown);
+    const html = text && documentOf(shown).html;
     // The own composer takes the Markdown.
     return copyFormattedText(typedText(markdown), html ? { "text/html": html, "text/markdown": markdown } : {});
   },

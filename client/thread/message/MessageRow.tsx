@@ -129,6 +129,7 @@ export function MessageBubble({ shown: { row, text, replyPreview }, setting }: R
       // The eye tells by the side and the neighbours who wrote.
       role={showsSender ? undefined : "group"}
       aria-label={showsSender ? undefined : senderLabel}
+      data-author={(isOwn && message.sender_label) || senderLabel}
     >
       {showsSender && (
         <div className="bubbleSender" data-tone={avatarTone(senderLabel, "dm")}>
@@ -164,7 +165,6 @@ export function MessageBubble({ shown: { row, text, replyPreview }, setting }: R
               <span>Ответ на</span> {authorOf(replyPreview, currentUserId, "сообщение", setting.contacts)}
             </strong>
           )}
-          {/* Only a copy shows it */}{" "}
           {replyPreview.withFiles ? (
             <ReplyPreviewLine replyTarget={replyPreview.withFiles} accessToken={setting.assetToken} />
           ) : (

@@ -3,6 +3,7 @@ import { page, userEvent } from "vitest/browser";
 import { openDiscussionState } from "../../conversations/discussions/openDiscussionState.ts";
 import { threadModes } from "../../conversations/messages/threadModeState.ts";
 import { chat, message, messages, unsent } from "../../conversations/testing/sampleRecords.ts";
+import { copyWithoutLook } from "../../core/messageSelection/documentHtml.ts";
 import type { Message } from "../../records/message.ts";
 import { mountThread } from "../testing/mountThread.tsx";
 
@@ -41,7 +42,7 @@ test("every kind of message says what it is, with its time exactly once", async 
       "Ход работыНашла",
     ],
     [{ forward_preview: { message_id: "x", sender_id: "me" }, edited_at: "1" }, "Переслано от себя"],
-    [{ reply_to_message_id: "m1", reactions: [{ emoji: "👍", count: 5 }] }, "Ответ на сообщение Файл · акт.pdf"],
+    [{ reply_to_message_id: "m1", reactions: [{ emoji: "👍", count: 5 }] }, "Ответ на сообщениеФайл · акт.pdf"],
     [{ reply_preview: { message_id: "x", unavailable: true } }, "Сообщение недоступно"],
     [{ sender_id: "me", delivery_status: "read", read_by_count: 2, read_recipient_count: 5 }, "Прочитано 2 из 5"],
     [{ sender_is_virtual: true, delivery_status: "failed" }, "Поток ответа прерван"],
@@ -87,12 +88,15 @@ test("the menu opens by pointer and by keyboard", async () => {
   expect(thread.app.do.drafts.selectReplyTarget).toHaveBeenCalledWith("m2");
 });
 
-test("an open menu goes on serving its message once that has arrived, and offers what is possible then", async () => {
+test.each<[string, Message, Message]>([
+  ["message once that has arrived", unsent(2), { ...unsent(2), id: "m2", delivery_status: "sent" }],
+  ["answer once that is finished", { ...unsent(2), id: "stream:2", client_request_id: "m2" }, message(2)],
+])("an open menu goes on serving its %s, and offers what is possible then", async (_, before, after) => {
   const item = (name: string) => page.getByRole("menuitem", { name });
-  const thread = await mountThread({ messages: [message(1), unsent(2)], activeConversation: chat() });
+  const thread = await mountThread({ messages: [message(1), before], activeConversation: chat() });
   await page.getByText("Сообщение 2").click({ button: "right" });
   await expect.element(item("Удалить у меня")).toBeVisible();
-  await thread.set({ messages: [message(1), { ...unsent(2), id: "m2", delivery_status: "sent" }] });
+  await thread.set({ messages: [message(1), after] });
   await expect.element(item("Ответить")).toBeVisible();
   await item("Удалить у меня").click();
   expect(thread.app.do.messageActions.deleteMessageForMe).toHaveBeenCalledWith("chat", ["m2"]);
@@ -204,9 +208,19 @@ test("what is copied keeps its structure, without our colours and the session's 
   const body = "## Отчёт\n\n| Город | Карт |\n|---|---|\n| Казань | 360 |\n\n1. Да\n2. Нет\n3. -5°\n\nГотово";
   const thread = await mountThread({
     assetToken: "secret",
-    messages: [message(1, { attachments: [photo] }), message(2, { reply_to_message_id: "m1", body })],
+    messages: [
+      message(1, { attachments: [photo] }),
+      message(2, { reply_to_message_id: "m1", body }),
+      message(3, { sender_id: "me", sender_label: "Павел Орлов", body: "Принял\t5" }),
+      message(4, { body: "- Раз\n- Два" }),
+      message(5, { body: "> [↩](velmo-message:m4) Два\n\nТри" }),
+      message(6, { body: "Анна\tanna@bank.ru" }),
+      message(7, { body: "- [x] Макет\n- [ ] Тираж" }),
+      message(8, { body: "- 5 градусов" }),
+    ],
   });
-  await vi.waitUntil(() => thread.row("m2")?.querySelector<HTMLImageElement>(".quote img")?.naturalWidth);
+  addEventListener("copy", copyWithoutLook);
+  await vi.waitUntil(() => thread.row("m2")?.querySelector<HTMLImageElement>(".quote img")?.naturalWidth, 10_000);
   const answer = thread.row("m2")?.querySelector("[data-selection-text]") ?? expect.fail();
   const pasted = { "text/plain": "", "text/html": "", "text/markdown": "" };
   const letter = document.body.appendChild(document.createElement("textarea"));
@@ -229,10 +243,40 @@ test("what is copied keeps its structure, without our colours and the session's 
   expect(pasted["text/html"]).toMatch(/<h2>Отчёт<\/h2>.*<td>360<\/td>/);
   expect(pasted["text/html"]).not.toContain("color");
 
-  getSelection()?.setBaseAndExtent(page.getByText("Нет").element(), 0, page.getByText("-5°").element(), 1);
+  // From behind the point before.
+  const before = page.getByText("Да", { exact: true }).element();
+  getSelection()?.setBaseAndExtent(before, 1, page.getByText("-5°").element(), 1);
   await userEvent.keyboard("{Control>}c{/Control}");
   expect(await paste()).toMatchObject({ "text/plain": "2. Нет\n3. -5°" });
   expect(pasted["text/html"]).toContain('<ol start="2">');
+  // The next line is another point, or the quotation with which an answer begins.
+  for (const [point, text, html] of [
+    ["Нет", "Нет", ""],
+    ["Два", "Два", ""],
+    ["5 градусов", "- 5 градусов", expect.stringContaining("<li>")],
+  ]) {
+    await page.getByText(point).first().tripleClick();
+    await page.getByText(point).first().click({ button: "right" });
+    await page.getByRole("menuitem", { name: "Копировать выделенный текст" }).click();
+    expect(await paste()).toMatchObject({ "text/plain": text, "text/html": html });
+  }
+  getSelection()?.setBaseAndExtent(page.getByText("Готово").element(), 0, page.getByText(/^Принял/).element(), 1);
+  await userEvent.keyboard("{Control>}c{/Control}");
+  expect(await paste()).toMatchObject({ "text/plain": "anna\nГотово\nПавел Орлов\nПринял\t5" });
+  const cells = page.getByText(/^Принял/).element().firstChild ?? expect.fail();
+  getSelection()?.setBaseAndExtent(cells, 1, cells, 8);
+  await userEvent.keyboard("{Control>}c{/Control}");
+  expect(await paste()).toMatchObject({ "text/plain": "ринял\t5", "text/html": "" });
+  // With the link as HTML, a spreadsheet would find no columns.
+  for (const [id, copied] of [
+    ["m5", { "text/plain": "Два\n\nТри" }],
+    ["m6", { "text/plain": "Анна\tanna@bank.ru", "text/html": "" }],
+    ["m7", { "text/plain": "☑ Макет\n☐ Тираж" }],
+  ] as const) {
+    getSelection()?.selectAllChildren(thread.row(id)?.querySelector("[data-selection-text]") ?? expect.fail());
+    await userEvent.keyboard("{Control>}c{/Control}");
+    expect(await paste()).toMatchObject(copied);
+  }
 
   await page.getByText("Готово").click({ button: "right" });
   await page.getByRole("menuitem", { name: "Копировать", exact: true }).click();

@@ -74,7 +74,6 @@ function TopicSection({ topic, view }: { topic: RecapTopic; view: RecapView }) {
               <li key={item.id}>
                 <p>
                   <strong>{item.owner || "Ответственный не назван"}</strong> — {item.text}
-                  <br />
                   <small>{[item.deadline || "Срок не назван", item.status].filter(Boolean).join(" · ")}</small>
                 </p>
                 <SourceButton item={item} view={view} />

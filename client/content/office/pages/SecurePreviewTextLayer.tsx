@@ -42,16 +42,24 @@ export function SecurePreviewTextLayer({ runs, pageRatio, query, activeRunIndex,
 
   return (
     <div className="pageText">
-      {runs.map(({ text, link, direction, order }, index) => {
+      {runs.map(({ text, link, direction, order, x, y, width, height }, index) => {
         const isActive = index === activeRunIndex;
         const pieces = splitAtHits(text, query);
         // The server also finds a phrase that only begins in this run.
         const marked = isActive && pieces.length === 1 ? ["", text] : pieces;
+        const next = runs[index + 1];
+        const endsLine = next && Math.abs(next.y - y) > height / 2;
+        // A word may change its look in the middle.
+        const endsWord = next && Math.abs(next.x - x - width) > height / 10;
         const run = {
           style: places[index],
           dir: direction,
           "data-active": isActive || undefined,
-          children: marked.map((piece, at) => (at % 2 === 1 ? <mark key={at}>{piece}</mark> : piece)),
+          children: [
+            ...marked.map((piece, at) => (at % 2 === 1 ? <mark key={at}>{piece}</mark> : piece)),
+            // Parts it from the next one in what is copied.
+            endsLine ? <br key="end" /> : endsWord && " ",
+          ],
         };
         const key = `${order} ${index}`;
         // Links come from a stranger's file: any other kind stays plain text.
