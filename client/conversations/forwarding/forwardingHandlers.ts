@@ -18,7 +18,6 @@ import type { OutgoingContent } from "../sending/outgoing.ts";
 import { typingSignal } from "../sending/typingSignal.ts";
 import { buildOptimisticForward } from "./forwardCopy.ts";
 import { forwardOneMessage } from "./forwardOneMessage.ts";
-import { hasForwardTargets } from "./forwardTargets.ts";
 
 declare module "../../frame/navigation/navigationState.ts" {
   interface Dialogs {
@@ -28,7 +27,6 @@ declare module "../../frame/navigation/navigationState.ts" {
 
 /** A forward waits in its target chat as a draft of its own, so it outlives a failure and a restart. */
 export interface ForwardingHandlers {
-  openForwardPicker(messages: readonly Message[]): Promise<void>;
   /** Opens the list entry, with the messages waiting in its composer. */
   stageForwardMessages(messages: readonly Message[], entryId: string): Promise<void>;
   /** The note, then the messages one by one. It stops at a failure, and goes on from there the next time. */
@@ -106,12 +104,6 @@ export function createForwardingHandlers(app: AppRuntime): ForwardingHandlers {
   }
 
   return {
-    async openForwardPicker(messages) {
-      const usable = forwardable(messages);
-      if (usable.length > 0 && hasForwardTargets(app))
-        app.do.navigation.showDialog({ type: "forward", messages: usable });
-    },
-
     async stageForwardMessages(messages, entryId) {
       const login = currentLogin(app);
       const usable = forwardable(messages);

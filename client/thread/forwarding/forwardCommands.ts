@@ -14,7 +14,7 @@ const command = {
 export const forward: MessageCommand = {
   ...command,
   isOffered: isKnownToServer,
-  run: (app, { message }) => openPicker(app, message ? [message] : []),
+  run: (app, { message }) => message && openPicker(app, [message]),
 };
 
 export const forwardSelection: SelectionCommand = {
@@ -23,10 +23,6 @@ export const forwardSelection: SelectionCommand = {
   run: (app, { messages }) => openPicker(app, messages),
 };
 
-async function openPicker(app: AppRuntime, messages: readonly Message[]) {
-  try {
-    await app.do.forwarding.openForwardPicker(messages);
-  } catch (error) {
-    app.do.status.showFailedAction(error, "Не удалось начать пересылку");
-  }
+function openPicker(app: AppRuntime, messages: readonly Message[]) {
+  app.do.navigation.showDialog({ type: "forward", messages });
 }
