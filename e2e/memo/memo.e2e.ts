@@ -62,9 +62,9 @@ test("of two who edit one memo, the later is told and loses nothing", async ({ s
   await openChat(page, CHATS.launch.title);
 
   await button(page, /^Открыть заметки чата/).click();
-  await button(page, "Заменить моим текстом").waitFor();
+  await button(page, "Оставить мои").waitFor();
   expect([await text.inputValue(), await stored()]).toEqual(["# Факты\nОт Павла", "# Факты\nОт Марины"]);
-  await button(page, "Заменить моим текстом").click();
+  await button(page, "Оставить мои").click();
   await page.getByRole("article").getByText("От Павла").waitFor();
   expect(await stored()).toBe("# Факты\nОт Павла");
 

@@ -16,6 +16,7 @@ import type { ConversationSummary } from "../../records/conversation.ts";
 import type { ConversationMemo, MemoAccessScope, MemoOperation } from "../../records/memo.ts";
 import { useApp, useSlice } from "../../runtime/context.ts";
 import { EditPane } from "../details/EditPane.tsx";
+import { joinMemoTexts } from "./joinMemoTexts.ts";
 import { MEMO_NOT_UPDATED } from "./memoOperations.ts";
 import { canChangeMemo, isSameMemoText } from "./memoRules.ts";
 import { MemoSheet } from "./MemoSheet.tsx";
@@ -88,7 +89,7 @@ function Memo({
   const isEditable = canChangeMemo(chat) || typed.text !== undefined;
   const mode = isEditable ? chosenMode : "view";
   const isUnsaved = !isSameMemoText(text, memo.markdown);
-  const isOutdated = isUnsaved && !saving && !isSameMemoText(base.markdown, memo.markdown);
+  const isOutdated = isUnsaved && !saving && joinMemoTexts(base.markdown, text, memo.markdown) === undefined;
   const bar = useRef<HTMLDivElement>(null);
   // The buttons of an edit go with it; the focus must not be left outside the page.
   useEffect(() => {
@@ -119,11 +120,9 @@ function Memo({
       {isOutdated && (
         <Banner
           variant="warning"
-          action={
-            <TextButton onClick={() => void app.do.memo.saveMemo(chat.id, true)}>Заменить моим текстом</TextButton>
-          }
+          action={<TextButton onClick={() => void app.do.memo.saveMemo(chat.id, true)}>Оставить мои</TextButton>}
         >
-          Пока вы редактировали заметки, их изменили.
+          Те же строки изменил кто-то другой.
         </Banner>
       )}
       {isOutdated && (
@@ -207,6 +206,8 @@ function Access({ chat, scope = "all_members" }: { chat: ConversationSummary; sc
 function Queue({ operations }: { operations: readonly MemoOperation[] }) {
   const { memo } = useApp().do;
   const having = (status: MemoOperation["status"]) => operations.filter((operation) => operation.status === status);
+  // A text that was not saved waits in the editor.
+  const failed = having("failed").filter(({ kind }) => kind !== "replace");
   return (
     <>
       {operations.some(isUnfinished) && (
@@ -214,7 +215,7 @@ function Queue({ operations }: { operations: readonly MemoOperation[] }) {
           В очереди: {having("queued").length} · Выполняется: {having("processing").length}
         </Banner>
       )}
-      {having("failed").map((operation) => (
+      {failed.map((operation) => (
         <RetryBanner key={operation.id} className="memoFailure" onRetry={() => void memo.retryMemoOperation(operation)}>
           {operation.error_message || MEMO_NOT_UPDATED}
         </RetryBanner>

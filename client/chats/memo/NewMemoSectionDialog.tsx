@@ -32,6 +32,7 @@ export function NewMemoSectionDialog({ dialog, onClose }: DialogProps<"new-memo-
       <TextField
         label="Название раздела"
         placeholder="Например, Важное"
+        hint="Заметки чата общие для его участников."
         readOnly={adding}
         value={title}
         error={error}

@@ -33,12 +33,55 @@ test("a save whose answer was lost ends as saved", async () => {
   expect(state()).toMatchObject({ edit: undefined, mode: "view", error: "" });
 });
 
+test("whoever typed on during an outage goes on from what was stored", async () => {
+  const { app, server, id, state, type } = await withMemo();
+  const outage = server.faults.drop("PUT /v1/conversations/:id/memo", { lose: "answer" });
+  type("# Факты\nМоё");
+  const saving = app.do.memo.saveMemo(id);
+  await until(() => state().saving);
+  app.resource(typedForms).type(memoForm(id), { text: "# Факты\nЕщё\nМоё!" });
+  await saving;
+  outage.remove();
+  await app.do.memo.saveMemo(id);
+  expect(state().memo?.markdown).toBe("# Факты\nЕщё\nМоё!");
+});
+
+test.each(["during a save", "right after it"])(
+  "what was typed %s joins a colleague's lines, each once",
+  async (when) => {
+    const { app, server, id, state, type } = await withMemo();
+    type("# Факты\nМоё");
+    const saving = app.do.memo.saveMemo(id);
+    await until(() => state().saving);
+    if (when === "during a save") app.resource(typedForms).type(memoForm(id), { text: "# Факты\nМоё\nЕщё" });
+    await until(() => state().memo?.markdown === "# Факты\nМоё");
+    const theirs = { markdown: "# Факты\nМоё\nЧужое", base_revision: state().memo?.revision };
+    await server.request(PEOPLE.marina.id, `PUT /v1/conversations/${id}/memo`, theirs);
+    await until(() => state().memo?.markdown === theirs.markdown);
+    if (when === "right after it") type(`${theirs.markdown}\nЕщё`);
+    await saving;
+    await app.do.memo.saveMemo(id);
+    expect(state().memo?.markdown).toBe("# Факты\nМоё\nЧужое\nЕщё");
+  },
+);
+
 test("blanks at the end are no edit, and don't hide what a colleague saves", async () => {
   const { server, id, state, type } = await withMemo();
   type(`${state().memo?.markdown}\n `);
   await server.request(PEOPLE.marina.id, `PUT /v1/conversations/${id}/memo`, { markdown: "Чужое", base_revision: 0 });
   await until(() => state().memo?.markdown === "Чужое");
   expect(state()).toMatchObject({ edit: undefined, mode: "edit" });
+});
+
+test("of two who save other lines at once, the later is saved right after", async () => {
+  const { app, server, id, state, type } = await withMemo();
+  server.settings.answerPace = 5;
+  const markdown = state().memo?.markdown ?? "";
+  type(`Моё\n${markdown}`);
+  const theirs = { markdown: `${markdown}Чужое`, base_revision: 0 };
+  await server.request(PEOPLE.marina.id, `PUT /v1/conversations/${id}/memo`, theirs);
+  await app.do.memo.saveMemo(id);
+  expect(state()).toMatchObject({ edit: undefined, memo: { markdown: `Моё\n${markdown}Чужое` }, error: "" });
 });
 
 test("a save that lost the race in the queue keeps its text, and its failure goes once it is saved", async () => {

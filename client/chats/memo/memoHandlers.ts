@@ -13,6 +13,7 @@ import { typedForms } from "../../frame/forms/useTyped.ts";
 import type { MemoAccessScope, MemoEnrichTarget, MemoOperation } from "../../records/memo.ts";
 import type { AppRuntime } from "../../runtime/runtime.ts";
 import { currentLogin } from "../../session/login.ts";
+import { joinMemoTexts } from "./joinMemoTexts.ts";
 import {
   applyMemoOperation,
   isMemoPageOpen,
@@ -21,8 +22,7 @@ import {
   operationsOf,
   pollMemoOperations,
 } from "./memoOperations.ts";
-import { isSameMemoText } from "./memoRules.ts";
-import { changeMemo, chatMemo, forgetMemoEdit, memoEdit, memoForm, reloadMemo } from "./memoState.ts";
+import { changeMemo, chatMemo, memoEdit, memoForm, reloadMemo, settleMemoEdit } from "./memoState.ts";
 
 /** Messages on their way into a chat's memo. */
 export interface MemoSource {
@@ -36,7 +36,7 @@ export interface MemoSource {
 /** Nothing changes a memo in place: the server queues every change, and the memo is read again when it is done. */
 export interface MemoHandlers {
   loadConversationMemo(conversationId: string): Promise<void>;
-  /** With `overwrite` it replaces what others have changed since the edit began. */
+  /** Takes over what others have changed since the edit began. Of lines that both have changed, `overwrite` keeps ours. */
   saveMemo(conversationId: string, overwrite?: boolean): Promise<void>;
   toggleMemoChecklistLine(conversationId: string, line: number, checked: boolean): Promise<void>;
   setMemoAccess(conversationId: string, scope: MemoAccessScope): Promise<void>;
@@ -88,28 +88,29 @@ export function createMemoHandlers(app: AppRuntime): MemoHandlers {
       if (!isMemoPageOpen(app, conversationId)) app.do.status.showFailedAction(error, failureText);
     });
 
-  async function save(conversationId: string, text: string, baseRevision: number) {
-    const request: MemoRequest = (token, id) => apiSaveMemo(token, conversationId, text, baseRevision, id);
-    const operation = await enqueue(request).catch(async (error: unknown) => {
-      // Without the other person's text there is nothing to compare with, and no revision to replace.
-      if (hasErrorStatus(error, 409)) await reloadMemo(app, conversationId);
-      throw error;
-    });
-    if (!operation) return;
-    await pollMemoOperations(app, conversationId);
-    if (operationsOf(app, conversationId).some(({ id }) => id === operation.id)) return;
-    await reloadMemo(app, conversationId);
-    const { memo } = chatMemo(app, conversationId);
-    const edit = memoEdit(app, conversationId);
-    if (!edit || !memo) return;
-    if (edit.text === text) {
-      forgetMemoEdit(app, conversationId);
-      changeMemo(app, conversationId, { mode: "view" });
+  async function save(id: string, overwrite?: boolean): Promise<void> {
+    const { memo } = chatMemo(app, id);
+    const edit = memoEdit(app, id);
+    if (!memo || !edit) return;
+    const text = joinMemoTexts(edit.base.markdown, edit.text, memo.markdown, overwrite);
+    // The page asks whose lines are to stay.
+    if (text === undefined) return;
+    app.resource(typedForms).type(memoForm(id), { text, base: memo, sent: [...(edit.sent ?? []), text] });
+    try {
+      const operation = await enqueue((token, requestId) => apiSaveMemo(token, id, text, memo.revision, requestId));
+      if (!operation) return;
+      await pollMemoOperations(app, id);
+      const failed = operationsOf(app, id).find((held) => held.id === operation.id);
+      if (failed) throw new Error(failed.error_message);
+    } catch (error) {
+      await reloadMemo(app, id);
+      if (chatMemo(app, id).memo?.revision === memo.revision) throw error;
+      // Somebody else was quicker.
+      return save(id);
     }
-    // Typed on while it was being saved: the next save starts from this one.
-    else if (isSameMemoText(memo.markdown, text)) {
-      app.resource(typedForms).type(memoForm(conversationId), { base: memo });
-    }
+    await reloadMemo(app, id);
+    // By now a colleague may have saved, too.
+    settleMemoEdit(app, id, text);
   }
 
   return {
@@ -119,15 +120,12 @@ export function createMemoHandlers(app: AppRuntime): MemoHandlers {
         void pollMemoOperations(app, id);
       }),
 
-    async saveMemo(id, overwrite = false) {
+    async saveMemo(id, overwrite) {
       const { account } = app;
-      const { memo, saving } = chatMemo(app, id);
-      const edit = memoEdit(app, id);
-      if (saving || !memo) return;
-      if (!edit) return changeMemo(app, id, { mode: "view" });
-      const base = overwrite || isSameMemoText(edit.base.markdown, memo.markdown) ? memo : edit.base;
+      if (chatMemo(app, id).saving) return;
+      if (!memoEdit(app, id)) return changeMemo(app, id, { mode: "view" });
       changeMemo(app, id, { saving: true });
-      await change(id, "Не удалось сохранить заметки", () => save(id, edit.text, base.revision));
+      await change(id, "Не удалось сохранить заметки", () => save(id, overwrite));
       if (app.account === account) changeMemo(app, id, { saving: false });
     },
 

@@ -11,8 +11,10 @@ import { isSameMemoText } from "./memoRules.ts";
 /** An unsaved text. It waits among the typed forms for its author, since any click in the list closes the page. */
 export interface MemoEdit {
   readonly text: string;
-  /** The memo that the text was made from; a save names its revision, however new the stored one is by then. */
-  readonly base: ConversationMemo;
+  /** What the text was made from. A save joins what others have changed since. */
+  readonly base: Pick<ConversationMemo, "markdown">;
+  /** The texts of the saves that may have been stored, though no answer has said so. */
+  readonly sent?: readonly string[];
 }
 
 export interface ChatMemo {
@@ -78,13 +80,19 @@ export async function reloadMemo(app: AppRuntime, conversationId: string): Promi
   if (!login.isCurrent() || memo.revision < held.revision) return;
   const isNews = memo.revision > held.revision;
   changeMemo(app, conversationId, { memo, feedbackTick: feedbackTick + (isNews ? 1 : 0) });
-  const text = memoEdit(app, conversationId)?.text;
-  if (text === undefined) return;
+  const edit = memoEdit(app, conversationId);
   // Blanks at the end are no edit, and must not hide what a colleague has written.
-  if (isNews && isSameMemoText(text, held.markdown)) forgetMemoEdit(app, conversationId);
-  // A text that has been stored is no longer an edit, even if the answer to its save was lost.
-  if (text === memo.markdown) {
+  if (isNews && edit && isSameMemoText(edit.text, held.markdown)) forgetMemoEdit(app, conversationId);
+  settleMemoEdit(app, conversationId, memo.markdown);
+}
+
+/** A text that has been stored is no longer an edit. Whoever has typed on since goes on from there. */
+export function settleMemoEdit(app: AppRuntime, conversationId: string, stored: string): void {
+  const edit = memoEdit(app, conversationId);
+  if (edit?.text === stored) {
     forgetMemoEdit(app, conversationId);
     changeMemo(app, conversationId, { mode: "view", error: "" });
+  } else if (edit?.sent?.includes(stored)) {
+    app.resource(typedForms).type(memoForm(conversationId), { base: { markdown: stored }, sent: [] });
   }
 }
