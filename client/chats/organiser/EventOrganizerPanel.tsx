@@ -18,21 +18,19 @@ import { ProgressSection } from "./ProgressSection.tsx";
 import { RecipientsSection } from "./RecipientsSection.tsx";
 import "./EventOrganizerPanel.css";
 
-/** No event tells of a run's progress. */
+/** No event tells of a run's progress, or of what a colleague changes. */
 const FOLLOW_MS = 3000;
 
 export function EventOrganizerPanel({ panel }: { panel: DetailsPanel<"event-organizer"> }) {
   const app = useApp();
   const [desk] = useState(() => new EventRunDesk(app, panel));
   const state = useStore(desk.store);
-  const isUnderWay = state.run?.status === "running" && !state.run.paused;
 
   useEffect(() => void desk.open(), [desk]);
   useEffect(() => {
-    if (!isUnderWay) return;
     const following = startPeriodicTask(() => desk.follow(), FOLLOW_MS, { immediate: false });
     return () => following.stop();
-  }, [desk, isUnderWay]);
+  }, [desk]);
 
   function close() {
     if (panel.openedByRunId) void app.do.organiser.dismissRun(panel.openedByRunId);

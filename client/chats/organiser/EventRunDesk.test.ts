@@ -25,6 +25,7 @@ async function openDesk() {
 
 test("typed notes survive a save under way and a failed save, and an edit by the assistant replaces them", async () => {
   const { server, desk, state, typed, type, errorText } = await openDesk();
+  type({ notes: "Название: Встреча" });
   const saving = desk.saveNotes();
   const instructions = "Дата: в среду";
   type({ notes: "Название: Встреча\nДата: завтра", instructions });
@@ -47,6 +48,15 @@ test("typed notes survive a save under way and a failed save, and an edit by the
   server.faults.clear();
   await desk.saveNotes();
   expect([typed()?.notes, state().run?.current_notes]).toEqual([undefined, "Другое"]);
+});
+
+test("a press on a page that was left open undoes none of a colleague's notes", async () => {
+  const { server, desk, state } = await openDesk();
+  const notes = "Название: Встреча\nДата: завтра";
+  await server.request(PEOPLE.marina.id, `PATCH /v1/event-runs/${state().run?.id}/notes`, { notes });
+  await desk.compile();
+  await desk.follow();
+  expect(state().run?.current_notes).toBe(notes);
 });
 
 test("a further import counts everyone; the typed list stays while it has errors", async () => {

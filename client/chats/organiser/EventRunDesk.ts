@@ -112,7 +112,7 @@ export class EventRunDesk {
   applyInstructions(instructions: string) {
     return this.#act("patch", "Не удалось изменить заметки", async (run) => {
       // The assistant edits the stored notes, and its answer replaces the typed ones.
-      if (this.#typedNotes !== undefined) await this.#save(run);
+      await this.#save(run);
       const { event_run, notes } = await api.apiPatchEventRunWorkflowNotes(this.#token, run.id, { instructions });
       this.#forget("notes");
       this.#forget("instructions");
@@ -246,8 +246,10 @@ export class EventRunDesk {
     return { recipients, run: await this.#readRun() };
   }
 
-  async #save({ id, current_notes = "" }: EventRun): Promise<void> {
-    const sent = this.#typedNotes ?? current_notes;
+  /** Only typed notes: those that are merely shown may be older than a colleague's. */
+  async #save({ id }: EventRun): Promise<void> {
+    const sent = this.#typedNotes;
+    if (sent === undefined) return;
     const run = await api.apiSetEventRunNotes(this.#token, id, sent);
     this.#set({ run: { ...run, current_notes: run.current_notes ?? sent } });
     // Whoever typed on meanwhile goes on with that.
