@@ -193,6 +193,43 @@ describe("keys", () => {
     expect(composer.getSnapshot().mentions).toMatchObject([{ user_id: "u1" }]);
   });
 
+  test("several lines that a phone's keyboard types at once all go in", async () => {
+    const { body } = await mount();
+    await userEvent.keyboard("a ");
+    await cdp().send("Input.insertText", { text: "b\nc" });
+    await userEvent.keyboard("d");
+    await body().toBe("a b  \ncd");
+  });
+
+  test("an Enter that a phone's keyboard types as text begins the next point", async () => {
+    const { body } = await mount({ value: "- раз" });
+    await userEvent.keyboard("{End}");
+    await cdp().send("Input.insertText", { text: "\n\n" });
+    await userEvent.keyboard("два");
+    await body().toBe("- раз\n- два");
+  });
+
+  test.each([
+    ["moving its only point out keeps the one above it", "- раз\n  - два", "{Home}{Backspace}", "- раз\n- два"],
+    [
+      "below a paragraph it is a list",
+      "- раз\n  1. два\n  2. три",
+      "{ArrowUp}{ArrowUp}{Home}{Backspace}",
+      "раз\n\n1. два\n2. три",
+    ],
+    [
+      "what stood below a point goes with it",
+      "- раз\n  - два\n    - три\n  - четыре",
+      "{ArrowUp}{ArrowUp}{Home}{Backspace}",
+      "- раз\n- два\n  - три\n  - четыре",
+    ],
+    ["a new point above it is a point", "- раз\n  - два", `{ArrowUp}{End}${NEW_LINE}да`, "- раз\n- да\n  - два"],
+  ])("a sublist: %s", async (_, value, keys, expected) => {
+    const { body } = await mount({ value });
+    await userEvent.keyboard(keys);
+    await body().toBe(expected);
+  });
+
   test("shortcuts work in the Russian layout", async () => {
     const { body } = await mount({ value: "а" });
     await userEvent.keyboard("{Shift>}{Home}{/Shift}");

@@ -1,5 +1,5 @@
 import { type HistoryState, registerHistory } from "@lexical/history";
-import { registerList } from "@lexical/list";
+import { $createListItemNode, $isListNode, ListItemNode, registerList } from "@lexical/list";
 import {
   BOLD_ITALIC_STAR,
   BOLD_ITALIC_UNDERSCORE,
@@ -21,7 +21,9 @@ import {
 import { registerRichText } from "@lexical/rich-text";
 import {
   $addUpdateTag,
+  BEFORE_INPUT_COMMAND,
   COLLABORATION_TAG,
+  COMMAND_PRIORITY_HIGH,
   createEditor,
   type LexicalEditor,
   mergeRegister,
@@ -32,6 +34,7 @@ import { givesAddress } from "../../core/messageText/readMarkdown.ts";
 import { formatTyped } from "../markdown/formatSigns.ts";
 import { textBeforeCaret } from "../nodes/blocks.ts";
 import { composerNodes } from "../nodes/composerNodes.ts";
+import { insertPlainText } from "./insertPlainText.ts";
 
 /** Keystrokes closer together than this are undone as one. */
 const UNDO_PAUSE_MS = 1000;
@@ -69,6 +72,33 @@ function hideLiteralSign(): void {
   if (/[*_~]$/.test(typed) && formatTyped(typed) === null) $addUpdateTag(COLLABORATION_TAG);
 }
 
+/**
+ * A sublist gets an item of its own: whoever moves its only point out would lose all that stands beside it. Without a
+ * point above, it is a list like any other.
+ */
+function separateSublist(item: ListItemNode): void {
+  const last = item.getLastChild();
+  if (!$isListNode(last)) return;
+  if (!$isListNode(item.getFirstChild())) item.insertAfter($createListItemNode().append(last));
+  else if (!item.getPreviousSibling()) {
+    const list = item.getParentOrThrow();
+    for (const sublist of item.getChildren()) list.insertBefore(sublist);
+    item.remove();
+  }
+}
+
+/**
+ * A phone's keyboard types what it keeps of the clipboard. Of several lines the editor would take in only one, while a
+ * line end by itself is Enter.
+ */
+function insertTypedLines(event: InputEvent): boolean {
+  const text = event.data ?? "";
+  if (event.inputType !== "insertText" || !/.\n|\n./.test(text)) return false;
+  event.preventDefault();
+  insertPlainText(text);
+  return true;
+}
+
 export function createComposerEditor(): LexicalEditor {
   return createEditor({
     namespace: "velmo-web-rich-composer",
@@ -95,5 +125,7 @@ export function registerEditing(editor: LexicalEditor, history: HistoryState): (
     registerList(editor),
     registerMarkdownShortcuts(editor, TYPING_SHORTCUTS),
     editor.registerNodeTransform(RootNode, hideLiteralSign),
+    editor.registerNodeTransform(ListItemNode, separateSublist),
+    editor.registerCommand(BEFORE_INPUT_COMMAND, insertTypedLines, COMMAND_PRIORITY_HIGH),
   );
 }

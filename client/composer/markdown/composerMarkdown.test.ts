@@ -140,6 +140,7 @@ describe("reading and writing again", () => {
     "  отступ\n    глубже  \n\tтаб\nконец  ",
     "*a* _b_ `c` [d](e) <b> &amp; \\ ~~f~~ | a",
     "адрес в конце https://ya.ru ",
+    "\tи с отступом https://ya.ru\t",
   ])("gives the typed text %j back", (typed) => {
     const written = testEditor(() => [paragraph(...$generateNodesFromRawText(typed))]).snapshot();
     expect(plainTextOf(testEditor(written))).toBe(typed);

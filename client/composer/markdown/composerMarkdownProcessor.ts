@@ -52,12 +52,15 @@ export const composerMarkdownProcessor = {
   },
 };
 
-/** Addresses go out as typed: a backslash inside one would reach the reader. So do "+" and ordinary blanks. */
+/** Addresses go out as typed: a backslash inside one would reach the reader. So do "+", and all blanks but an indent. */
 function writeText(node: Text, parent: Parents | undefined, state: State, info: Info): string {
   const standard = state.unsafe;
-  const keptAsTyped = /^(?: {4}| *\t)/.test(node.value) ? "+" : "+ \t";
+  const isIndented = /^(?: {4}| *\t)/.test(node.value);
   // Rules for characters that the text does not hold are left out as well: most texts then need next to none.
-  state.unsafe = standard.filter(({ character }) => node.value.includes(character) && !keptAsTyped.includes(character));
+  state.unsafe = standard.filter(({ character, before }) => {
+    const isNeeded = character.trim() ? character !== "+" : isIndented && before;
+    return isNeeded && node.value.includes(character);
+  });
 
   const pieces = node.value
     .split(state.stack.includes("label") ? VERBATIM_WORD_IN_LINK : VERBATIM_WORD)

@@ -102,7 +102,7 @@ function convertList(list: ListNode, tokens: Tokens): List {
   for (const node of list.getChildren().filter($isListItemNode)) {
     const item = convertListItem(node, tokens);
     const previous = items.at(-1);
-    // The editor keeps a pasted sublist in an item of its own; in Markdown it belongs to the item before.
+    // The editor keeps a sublist in an item of its own; in Markdown it belongs to the item before.
     if (previous && node.getChildren().length === 1 && $isListNode(node.getFirstChild())) {
       previous.children.push(...item.children);
     } else items.push(item);
