@@ -108,12 +108,15 @@ test("a post that is being written waits in its chat, whatever else is read or s
   await post.getByText("Ярмарка в субботу").waitFor();
   await named(page, "Обновить текст").click();
   await post.getByText("Ярмарка в воскресенье").waitFor();
+  await composer(page).fill("концерт в парке");
+  await named(page, "Обновить текст").click();
+  await post.getByText("Концерт в парке").waitFor();
 
   // The next message is not for the post, which keeps its notes.
   await composer(page).fill("");
   await write(page, "Скоро расскажем");
   await bubbles(page, "Скоро расскажем").waitFor();
-  expect(await page.locator(".aiBrief textarea").inputValue()).toBe("ярмарка в воскресенье");
+  expect(await page.locator(".aiBrief textarea").inputValue()).toBe("концерт в парке");
 });
 
 test("another text begins anew, and while it becomes a post its notes stay; the former post waits for its own", async ({

@@ -111,17 +111,11 @@ export function createDraftMediaHandlers(app: AppRuntime): DraftMediaHandlers {
       const field = app.resource(composerField).current;
       if (field) field.replaceContent({ body: text, mentions: [] });
       else drafts.setComposerText(text);
-      const isUntouched = drafts.watchComposer(conversationId);
       await drafts.saveComposerDraftNow();
       if (composer.get().draftStorageError) {
         throw new Error("Не удалось сохранить пост на устройстве. Освободите место и повторите.");
       }
       if (!login.isCurrent() || !isOpen()) throw new Error("Чат изменился. Пост сохранён в черновике исходного чата.");
-      if (!isUntouched()) {
-        throw new Error(
-          "Черновик изменился во время сохранения. Ваши изменения сохранены; обновите вариант в ИИ-редакторе.",
-        );
-      }
     },
   };
 }

@@ -126,6 +126,8 @@ export class WritingAssistant {
 
   /** With `refine`, the result is worked on further rather than made anew. */
   async runAiCorrection(refine = false): Promise<void> {
+    // Notes that were written anew are no correction, but whoever asks for the next version means them.
+    if (!refine) this.view.setState(({ composerText, notes }) => ({ notes: composerText || notes }));
     const state = this.view.getState();
     const { mode, composerText } = state;
     const draft = state.drafts[mode];
