@@ -30,7 +30,7 @@ export function addLocalBridgeCorsHeaders(
     "access-control-allow-headers": /\bx-request-id\b/i.test(asked)
       ? `${ALLOWED_HEADERS},x-request-id`
       : ALLOWED_HEADERS,
-    // A sign-in by QR code or by the company reckons with the server's clock.
+    // From these replies the page knows the server's time.
     "access-control-expose-headers": request.url?.startsWith("/api/v1/auth/")
       ? `${EXPOSED_HEADERS},date`
       : EXPOSED_HEADERS,

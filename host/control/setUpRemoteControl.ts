@@ -1,5 +1,6 @@
 import { app, powerMonitor, screen } from "electron";
 import { join } from "node:path";
+import { hearServerTime } from "../../shared/serverClock.ts";
 import { deliverRendererEvent } from "../bridge/events.ts";
 import { forgetSharedScreen } from "../capture/shareRecovery.ts";
 import type { HostState } from "../hostState.ts";
@@ -57,6 +58,7 @@ async function askServer(host: HostState, suffix: string, method: string, body?:
     signal: AbortSignal.timeout(REQUEST_WAIT_MS),
     redirect: "error",
   });
+  hearServerTime(response);
   if (!response.ok) throw new Error("remote_control_authorization_failed");
   return response.json();
 }

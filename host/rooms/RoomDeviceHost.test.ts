@@ -319,3 +319,11 @@ test("a computer registers with a code that may run out, is turned away, and sta
   expect(room.shown()?.enrollmentState).toBeUndefined();
   expect(room.stored()).not.toHaveProperty("credential");
 });
+
+test("a tablet's code is shown for as long as it holds, also on a computer whose clock is ten minutes fast", async () => {
+  const { server, ask } = scriptedRoom();
+  server.aheadMs = -600_000;
+  server.answers.pairing = () => ({ code: "7K2M", expires_at: new Date(Date.now() - 300_000).toISOString() });
+  const { expires_at } = (await ask("pair")) as { expires_at: string };
+  expect(Date.parse(expires_at) - Date.now()).toBeGreaterThan(290_000);
+});

@@ -1,5 +1,6 @@
 import type { RoomObservation } from "../../shared/rooms/roomBridge.ts";
 import { readRoomEvents } from "../../shared/rooms/readRoomEvents.ts";
+import { hearServerTime } from "../../shared/serverClock.ts";
 import { asRecord, isOneOf } from "../../shared/untrusted.ts";
 import type { HostFetch } from "../hostState.ts";
 
@@ -63,6 +64,7 @@ export class RoomServiceClient {
       body: body && JSON.stringify(body),
       signal: AbortSignal.timeout(REQUEST_MS),
     });
+    hearServerTime(response);
     if (response.ok) return (await response.json()) as Reply;
     const { code } = asRecord(await response.json().catch(() => null));
     throw new Error(isOneOf(SERVICE_CODES, code) ? code : "room_unavailable");

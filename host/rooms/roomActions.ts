@@ -1,6 +1,7 @@
 import { randomUUID } from "node:crypto";
 import type { RoomActions, RoomSnapshot } from "../../shared/rooms/roomBridge.ts";
 import { type RoomCommand, type RoomEquipment, roomParticipantKey } from "../../shared/rooms/roomRecords.ts";
+import { byDeviceClock } from "../../shared/serverClock.ts";
 import { asText, clamp, isFiniteNumber, isOneOf } from "../../shared/untrusted.ts";
 import { conflict, type Participation } from "./Participation.ts";
 import { ROOM_LAYOUTS, type RoomConfig, validateConfiguration } from "./roomConfig.ts";
@@ -199,7 +200,10 @@ export function createRoomActions(
       return reply;
     },
 
-    pair: () => service.request("pairing", {}),
+    async pair() {
+      const { code, expires_at } = await service.request<RoomActions["pair"][1]>("pairing", {});
+      return { code, expires_at: byDeviceClock(expires_at) ?? expires_at };
+    },
     controllers: () => service.request("controllers"),
     async "confirm-controller"({ id, revoke }) {
       if (revoke === true) {

@@ -29,6 +29,8 @@ export function scriptedRoom(config: Partial<RoomConfig> = {}) {
     commands: [] as RoomCommand[],
     /** Set to let every request fail with this code. */
     failure: "",
+    /** How far its clock is ahead of the computer's. */
+    aheadMs: 0,
     requests: [] as { action: string; body: Record<string, unknown> }[],
     /** In place of what it usually answers. */
     answers: {} as Record<string, Answer>,
@@ -85,7 +87,8 @@ export function scriptedRoom(config: Partial<RoomConfig> = {}) {
       if (server.failure) return Response.json({ code: server.failure }, { status: 403 });
       const answer = server.answers[action] ?? usual[action] ?? (() => ({}));
       const reply = await answer(body, action);
-      return reply === null ? new Response(null, { status: 204 }) : Response.json(reply);
+      const headers = { Date: new Date(Date.now() + server.aheadMs).toUTCString() };
+      return reply === null ? new Response(null, { status: 204 }) : Response.json(reply, { headers });
     },
     media,
     platform: "linux",

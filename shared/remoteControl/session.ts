@@ -1,3 +1,4 @@
+import { serverNow } from "../serverClock.ts";
 import { VERSION } from "./packets.ts";
 
 /** The server's record of one request for control and of what became of it. It never sees an input. */
@@ -44,7 +45,7 @@ export function sessionContext(session: RemoteControlSession): string {
   return JSON.stringify([VERSION, ...fields]);
 }
 
-/** By the wall clock. A session without a readable end never expires. */
+/** A session without a readable end never expires. */
 export function isExpired({ expires_at }: RemoteControlSession): boolean {
-  return Date.parse(expires_at ?? "") <= Date.now();
+  return Date.parse(expires_at ?? "") <= serverNow();
 }

@@ -1,3 +1,4 @@
+import { serverNow } from "../../../shared/serverClock.ts";
 import { localTimeZone } from "../../session/availability/zonedTimeRules.ts";
 import { formatLocalDateTime, localStartCandidates } from "../schedule/meetingTimeRules.ts";
 import type { ConferenceJoinPolicy } from "../../records/conference.ts";
@@ -35,7 +36,7 @@ const HOUR_MS = 3_600_000;
 const HALF_HOUR_MS = HOUR_MS / 2;
 const MINUTE_MS = 60_000;
 
-export function initialPlanFields(setup: PlannerSetup, now = Date.now()): PlanFields {
+export function initialPlanFields(setup: PlannerSetup, now = serverNow()): PlanFields {
   const { chat, edited, draft, spaces, invitations = [] } = setup;
   const plan = edited?.planning;
   const active = invitations.filter(({ status }) => status === "active");

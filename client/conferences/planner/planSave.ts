@@ -1,3 +1,4 @@
+import { serverNow } from "../../../shared/serverClock.ts";
 import { isValidTimeZone } from "../schedule/meetingTimeRules.ts";
 import { validateRecurrence } from "../schedule/recurrenceRules.ts";
 import { apiUpdateConferencePlan, type ConferencePlanChange } from "../../core/endpoints/conferencePlanning.ts";
@@ -41,7 +42,7 @@ export function preparePlanSave(
     fields.title.trim() !== "" &&
     (edited !== undefined || fields.spaceId !== "") &&
     isValidTimeZone(timeZone) &&
-    (startsNow || Date.parse(start) > Date.now()) &&
+    (startsNow || Date.parse(start) > serverNow()) &&
     Number.isInteger(minutes) &&
     minutes >= 1 &&
     minutes <= LONGEST_MINUTES &&

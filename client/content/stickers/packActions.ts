@@ -1,3 +1,4 @@
+import { serverNow } from "../../../shared/serverClock.ts";
 import {
   apiAddStickerPack,
   apiImportStickerPack,
@@ -45,7 +46,7 @@ export async function importStickerPack(app: AppRuntime, reference: string, owne
   const packRef = reference.trim();
   if (!packRef || app.slice(stickerPicker).get().runningImport) return;
   await operate(app, {
-    running: { runningImport: { packRef, scope: owner.scope, startedAt: Date.now() } },
+    running: { runningImport: { packRef, scope: owner.scope, startedAt: serverNow() } },
     ended: { runningImport: null },
     failureText: "Не удалось импортировать пак",
     async request(token) {

@@ -1,3 +1,4 @@
+import { serverNow } from "../../../shared/serverClock.ts";
 import type { MessageStream } from "../../records/message.ts";
 import type { AppRuntime, Effect } from "../../runtime/runtime.ts";
 import type { RealtimeEventHandler } from "../../frame/contributions.ts";
@@ -52,7 +53,7 @@ export const typingExpiryEffect: Effect = {
     if (!isAnyoneTyping(app)) return;
     const sweep = setInterval(() => {
       for (const [id, typist] of Object.entries(app.slice(typing).get().typingByConversation)) {
-        if (!(Date.parse(typist?.expiresAt ?? "") > Date.now())) setTypist(app, id, undefined);
+        if (!(Date.parse(typist?.expiresAt ?? "") > serverNow())) setTypist(app, id, undefined);
       }
     }, TYPING_SWEEP_MS);
     return () => clearInterval(sweep);

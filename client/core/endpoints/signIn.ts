@@ -4,7 +4,6 @@ import type { AuthenticatorChallenge, AuthReply, OtpChallenge, TokenPair } from 
 import { desktopBridge } from "../desktop/bridge.ts";
 import { apiRequest } from "../requests/apiRequest.ts";
 import { ApiRequestError } from "../requests/ApiRequestError.ts";
-import { hearServerTime } from "../requests/serverClock.ts";
 import { route } from "./wire.ts";
 
 interface CodeAnswer {
@@ -90,11 +89,6 @@ export async function apiPairingOperation<Reply = JsonRecord>(
     body,
     timeoutMs: 10_000,
     retryOnUnauthorized: false,
-    async transport(address, request) {
-      const response = await fetch(address, request);
-      hearServerTime(response);
-      return response;
-    },
   });
 }
 

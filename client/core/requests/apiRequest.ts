@@ -1,4 +1,5 @@
 import { DISCOVERY_PATH } from "../../../shared/servers/discovery.ts";
+import { hearServerTime } from "../../../shared/serverClock.ts";
 import { recoveryGuard } from "../recovery/sessionRecovery.ts";
 import { abortReason, untilAborted } from "../scheduling/abortableDelay.ts";
 import { belongToDifferentUsers } from "../tokens/accessToken.ts";
@@ -100,6 +101,8 @@ async function sendOnce(path: string, options: ApiRequestOptions, assertNoRecove
       redirect: path.startsWith("/v1/auth/pairings") || path === DISCOVERY_PATH ? "error" : "follow",
       signal,
     });
+    // Every start and every renewed token asks these, which no cache answers, and the host tells only their time.
+    if (path.startsWith("/v1/auth/")) hearServerTime(response);
     assertWanted();
     const reply = await readReply(response, path, options, assertWanted);
     report("success");

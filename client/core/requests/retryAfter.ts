@@ -1,9 +1,10 @@
+import { serverNow } from "../../../shared/serverClock.ts";
 import { ApiRequestError } from "./ApiRequestError.ts";
 
 const DEFAULT_RATE_LIMIT_PAUSE_MS = 60_000;
 
 /** Reads a Retry-After header, which holds seconds or an HTTP date, as whole seconds. */
-export function parseRetryAfter(value: string | null | undefined, now = Date.now()): number | undefined {
+export function parseRetryAfter(value: string | null | undefined, now = serverNow()): number | undefined {
   const text = value?.trim() ?? "";
   if (/^\d+$/.test(text)) return Number(text);
   const date = /^[a-z]/i.test(text) ? Date.parse(text) : NaN;

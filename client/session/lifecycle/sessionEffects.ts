@@ -1,3 +1,4 @@
+import { serverNow } from "../../../shared/serverClock.ts";
 import { desktopSetAuthToken, isDesktop } from "../../core/desktop/bridge.ts";
 import { configureAuthRuntime } from "../../core/requests/authRuntime.ts";
 import { MAX_TIMER_DELAY_MS } from "../../core/scheduling/abortableDelay.ts";
@@ -13,7 +14,7 @@ import { abandonSessionOnAuthError, forceSignOut, forgetUser, SESSION_EXPIRED, s
 import { refreshAccessToken } from "./tokenRefresh.ts";
 
 const REFRESH_AHEAD_MS = 60_000;
-/** Between two timed refreshes. With a clock that runs far ahead, every new token looks expired at once. */
+/** Between two timed refreshes. To a fast clock, while nothing tells the server's time, every new token looks expired. */
 const REFRESH_SPACING_MS = 30_000;
 
 const timedRefresh = defineResource("timedRefresh", "account", () => ({ startedAt: -Infinity }));
@@ -81,7 +82,7 @@ export const tokenRefreshEffect: Effect = {
     if (!expiry || !isSignedIn(app)) return;
     const last = app.resource(timedRefresh);
     const wait = Math.max(
-      expiry - REFRESH_AHEAD_MS - Date.now(),
+      expiry - REFRESH_AHEAD_MS - serverNow(),
       last.startedAt + REFRESH_SPACING_MS - performance.now(),
       0,
     );

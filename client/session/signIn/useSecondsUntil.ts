@@ -1,17 +1,12 @@
-import { useCallback, useSyncExternalStore } from "react";
+import { useSyncExternalStore } from "react";
 import { secondsUntil } from "./signInTexts.ts";
 
-/** Counts down to a time of `performance.now()`; 0 once it has passed, and without one. */
-export function useSecondsUntil(deadline: number | null): number {
-  const subscribe = useCallback(
-    (tick: () => void) => {
-      const timer = setInterval(() => {
-        if (secondsUntil(deadline, performance.now()) === 0) clearInterval(timer);
-        tick();
-      }, 250);
-      return () => clearInterval(timer);
-    },
-    [deadline],
-  );
-  return useSyncExternalStore(subscribe, () => secondsUntil(deadline, performance.now()));
+/** Counts down to a time of the page's own clock, or of the one given; 0 once it has passed, and without one. */
+export function useSecondsUntil(deadline: number | null, clock = () => performance.now()): number {
+  return useSyncExternalStore(everyQuarterSecond, () => secondsUntil(deadline, clock()));
+}
+
+function everyQuarterSecond(tick: () => void): () => void {
+  const timer = setInterval(tick, 250);
+  return () => clearInterval(timer);
 }

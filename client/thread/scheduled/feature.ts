@@ -26,5 +26,5 @@ function noteChange(app: AppRuntime, event: RealtimeEvent): void {
 }
 
 function raise(app: AppRuntime): void {
-  app.slice(schedulePlanner).set(({ revision }) => ({ revision: revision + 1 }));
+  app.slice(schedulePlanner).set((held) => ({ scheduledMessagesRevision: held.scheduledMessagesRevision + 1 }));
 }

@@ -20,5 +20,5 @@ export const BLANK_PLANNER = {
 export const schedulePlanner = defineSlice("schedulePlanner", "account", () => ({
   ...BLANK_PLANNER,
   /** Rises when the queue may have changed. */
-  revision: 0,
+  scheduledMessagesRevision: 0,
 }));

@@ -1,3 +1,4 @@
+import { serverNow } from "../../../shared/serverClock.ts";
 import { draftId, draftOf } from "../../conversations/drafts/composerDraft.ts";
 import { composerState, composerText } from "../../conversations/drafts/composerState.ts";
 import { openConversation } from "../../conversations/history/openConversation.ts";
@@ -49,14 +50,14 @@ export function openSchedulePlanner(app: AppRuntime): void {
   const planner = app.slice(schedulePlanner);
   planner.set({ error: "" });
   const { formFor, sendAt } = planner.get();
-  if (formFor !== editedId(app) || !(Date.parse(sendAt) > Date.now())) fillScheduleForm(app);
+  if (formFor !== editedId(app) || !(Date.parse(sendAt) > serverNow())) fillScheduleForm(app);
 }
 
 function fillScheduleForm(app: AppRuntime): void {
   const planner = app.slice(schedulePlanner);
   const formFor = editedId(app);
   const edited = planner.get().queue?.find(({ id }) => id === formFor);
-  const time = formFor ? edited?.next_send_at : Date.now() + HOUR_MS;
+  const time = formFor ? edited?.next_send_at : serverNow() + HOUR_MS;
   planner.set({
     formFor,
     frequency: edited?.frequency ?? "once",

@@ -7,7 +7,7 @@ import { useEditedScheduleId } from "./useEditedScheduleId.ts";
 /** Opens the planner, and reads the chat's queue whenever that may have changed. */
 export function useScheduleQueue(conversationId: string): void {
   const app = useApp();
-  const revision = useSlice(schedulePlanner, (planner) => planner.revision);
+  const revision = useSlice(schedulePlanner, (planner) => planner.scheduledMessagesRevision);
   const editedId = useEditedScheduleId();
   useLayoutEffect(() => openSchedulePlanner(app), [app, conversationId, editedId]);
   useEffect(() => void loadScheduledMessages(app), [app, conversationId, revision]);

@@ -1,4 +1,5 @@
 import { useCallback } from "react";
+import { serverNow } from "../../../../shared/serverClock.ts";
 import type { Call } from "../../../records/call.ts";
 import { activeCallSubtitle } from "../../state/callTexts.ts";
 import type { AttendanceSnapshot } from "../../state/conferences/attendanceRules.ts";
@@ -17,7 +18,7 @@ export function CallSubtitle({ call, attendance }: CallSubtitleProps) {
       const text = new Text();
       line.replaceChildren(text);
       return everySecond(() => {
-        const subtitle = activeCallSubtitle(call, Date.now(), attendance);
+        const subtitle = activeCallSubtitle(call, serverNow(), attendance);
         if (text.data !== subtitle) text.data = subtitle;
       });
     },

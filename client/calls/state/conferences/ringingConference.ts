@@ -1,3 +1,4 @@
+import { serverNow } from "../../../../shared/serverClock.ts";
 import { MAX_TIMER_DELAY_MS } from "../../../core/scheduling/abortableDelay.ts";
 import type { Call } from "../../../records/call.ts";
 import type { Conference } from "../../../records/conference.ts";
@@ -22,7 +23,7 @@ export const ringingConferenceEffect: Effect = {
       const ringingConference = findRingingConference(app) ?? null;
       app.slice(callSigns).set({ ringingConference });
       const deadline = Date.parse(ringingConference?.current_user_invitation_deadline ?? "");
-      const leftMs = Math.min(Math.max(deadline - Date.now() + 1, 0), MAX_TIMER_DELAY_MS);
+      const leftMs = Math.min(Math.max(deadline - serverNow() + 1, 0), MAX_TIMER_DELAY_MS);
       if (!Number.isNaN(deadline)) timer = setTimeout(update, leftMs);
     };
     update();
@@ -54,7 +55,7 @@ function findRingingConference(app: AppRuntime): Conference | undefined {
     .get()
     .list.filter((conference) => {
       const { active_session_id: sessionId = "", current_user_invitation_generation: generation } = conference;
-      const isPast = Date.parse(conference.current_user_invitation_deadline ?? "") <= Date.now();
+      const isPast = Date.parse(conference.current_user_invitation_deadline ?? "") <= serverNow();
       const rings =
         conference.status === "ongoing" && conference.current_user_invitation_state === "ringing" && !isPast;
       const isSettled = invitations.isResolved(currentUserId(app), sessionId, generation, true);

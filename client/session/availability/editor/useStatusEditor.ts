@@ -1,4 +1,6 @@
-import { useEffect, useRef, useState } from "react";
+import { useRef, useState } from "react";
+import { serverNow } from "../../../../shared/serverClock.ts";
+import { useClock } from "../../../core/dates/useClock.ts";
 import { hasErrorStatus } from "../../../core/requests/ApiRequestError.ts";
 import { rateLimitPauseMs } from "../../../core/requests/retryAfter.ts";
 import { askToConfirm } from "../../../look/overlays/questions.tsx";
@@ -20,7 +22,7 @@ export type StatusEditor = ReturnType<typeof useStatusEditor>;
 /** The form of the status dialog. It reads the status once: a change from another device does not wipe the draft. */
 export function useStatusEditor(status: AvailabilityStatus) {
   const app = useApp();
-  const [now, setNow] = useState(Date.now);
+  const now = useClock(1000);
   const [deviceZone] = useState(browserTimeZone);
   const [origin] = useState(() => statusOrigin(status, deviceZone, now));
   const [draft, setDraft] = useState(origin.draft);
@@ -28,11 +30,6 @@ export function useStatusEditor(status: AvailabilityStatus) {
   const [failure, setFailure] = useState("");
   const [retryAt, setRetryAt] = useState<number | null>(null);
   const asking = useRef(false);
-
-  useEffect(() => {
-    const clock = setInterval(() => setNow(Date.now()), 1000);
-    return () => clearInterval(clock);
-  }, []);
 
   const retrySeconds = secondsUntil(retryAt, now);
   if (retryAt !== null && retrySeconds === 0) {
@@ -48,10 +45,8 @@ export function useStatusEditor(status: AvailabilityStatus) {
     try {
       await request();
     } catch (error) {
-      const failedAt = Date.now();
-      setNow(failedAt);
       setFailure(describeStatusSaveError(error));
-      if (hasErrorStatus(error, 429)) setRetryAt(failedAt + rateLimitPauseMs(error));
+      if (hasErrorStatus(error, 429)) setRetryAt(serverNow() + rateLimitPauseMs(error));
     }
     setBusy(false);
   }
@@ -80,7 +75,7 @@ export function useStatusEditor(status: AvailabilityStatus) {
       if (fields.kind) setFailure("");
     },
     async save() {
-      const { dirty, canSave, input } = reviewStatusDraft(origin, draft, Date.now());
+      const { dirty, canSave, input } = reviewStatusDraft(origin, draft, serverNow());
       if (!blocked && dirty && canSave) await send(() => app.do.availability.saveUserStatus(input));
     },
     async reset() {

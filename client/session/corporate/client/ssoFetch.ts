@@ -1,6 +1,6 @@
+import { hearServerTime } from "../../../../shared/serverClock.ts";
 import { isRecord } from "../../../../shared/untrusted.ts";
 import { parseRetryAfter } from "../../../core/requests/retryAfter.ts";
-import { hearServerTime } from "../../../core/requests/serverClock.ts";
 import type { JsonRecord } from "../../../records/json.ts";
 import { assertConnectionCurrent, type SsoConnection } from "./ssoConnection.ts";
 import { rejectInvalidSsoReply, SsoError, SsoSessionUnavailableError } from "./ssoError.ts";

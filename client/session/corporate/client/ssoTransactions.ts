@@ -1,5 +1,5 @@
+import { isServerTimeKnown, serverNow } from "../../../../shared/serverClock.ts";
 import { asText, isLowerCaseUuid, isOneOf } from "../../../../shared/untrusted.ts";
-import { deadlineOf, isServerTimeKnown } from "../../../core/requests/serverClock.ts";
 import type { JsonRecord } from "../../../records/json.ts";
 import { isSecureAddress, readHandshakeLink } from "../../handshake/handshakeAddresses.ts";
 import { createProofKey, isHandshakeSecret, type ProofKey } from "../../handshake/proofKey.ts";
@@ -104,7 +104,7 @@ export function isSsoDeepLink(address: unknown, transactionId: string): boolean 
 }
 
 export function validateSsoExpiry(value: unknown): string {
-  const life = deadlineOf(asText(value)) - performance.now();
+  const life = Date.parse(asText(value)) - serverNow();
   return life > 0 && (life <= LONGEST_LIFE_MS || !isServerTimeKnown()) ? asText(value) : rejectInvalidSsoReply();
 }
 

@@ -1,6 +1,6 @@
 import { createStore, type StoreApi } from "zustand/vanilla";
+import { serverNow } from "../../../../shared/serverClock.ts";
 import { describeFailure } from "../../../core/requests/networkErrors.ts";
-import { deadlineOf } from "../../../core/requests/serverClock.ts";
 import { normalizePhoneNumber } from "../../signIn/phoneNumberRules.ts";
 import { assertAttachablePhone, isPhoneCode, type SsoPhoneLink, type SsoPhoneState } from "../client/ssoAccount.ts";
 import type { SsoClient } from "../client/ssoClient.ts";
@@ -123,5 +123,5 @@ export function createPhoneAttachmentFlow(
 }
 
 function hasExpired(link: SsoPhoneLink): boolean {
-  return performance.now() >= deadlineOf(link.expires_at);
+  return serverNow() >= Date.parse(link.expires_at);
 }

@@ -1,7 +1,7 @@
 import { useEffect, useMemo } from "react";
 import { useStore } from "zustand";
+import { serverNow } from "../../../../shared/serverClock.ts";
 import { minutesAndSeconds } from "../../../core/dates/durationTexts.ts";
-import { deadlineOf } from "../../../core/requests/serverClock.ts";
 import { Button } from "../../../look/controls/Button.tsx";
 import { ArrowUpRightGlyph, BuildingGlyph } from "../../../look/icons/glyphs.ts";
 import { Banner } from "../../../look/status/Banner.tsx";
@@ -96,7 +96,7 @@ export function SsoLogin<Result>(props: SsoLoginProps<Result>) {
 
 /** A timer, not a status: a screen reader would read a status out every second. */
 function Countdown({ expiresAt }: { expiresAt: string }) {
-  const seconds = useSecondsUntil(deadlineOf(expiresAt));
+  const seconds = useSecondsUntil(Date.parse(expiresAt), serverNow);
   return (
     <p className="handshakeProgress" role="timer">
       <Spinner />

@@ -1,5 +1,5 @@
+import { serverNow } from "../../../../shared/serverClock.ts";
 import { subscribeDesktopEvents } from "../../../core/desktop/bridge.ts";
-import { deadlineOf } from "../../../core/requests/serverClock.ts";
 import type { SsoClient } from "../client/ssoClient.ts";
 import { SsoError } from "../client/ssoError.ts";
 import { isSsoDeepLink, type SsoTransaction } from "../client/ssoTransactions.ts";
@@ -19,7 +19,7 @@ export async function pollTransaction(
   let notBefore = 0;
   for (;;) {
     signal.throwIfAborted();
-    if (performance.now() >= deadlineOf(expires_at)) throw new SsoError("Время для входа истекло. Начните заново.");
+    if (serverNow() >= Date.parse(expires_at)) throw new SsoError("Время для входа истекло. Начните заново.");
     try {
       if (isVisible() && performance.now() >= notBefore) {
         const reply = await client.status(id, verifier, signal);

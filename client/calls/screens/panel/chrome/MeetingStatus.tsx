@@ -1,4 +1,5 @@
 import { useCallback } from "react";
+import { serverNow } from "../../../../../shared/serverClock.ts";
 import { canRetryTranscript, recapPreparationText } from "../../../../content/voice/transcriptTexts.ts";
 import { minutesAndSeconds } from "../../../../core/dates/durationTexts.ts";
 import { Button, TextButton } from "../../../../look/controls/Button.tsx";
@@ -82,7 +83,7 @@ function RecordingTime({ startedAt }: { startedAt?: string }) {
   const keepWritten = useCallback(
     (element: HTMLElement) =>
       everySecond(() => {
-        const seconds = Math.max(Math.floor((Date.now() - Date.parse(startedAt ?? "")) / 1000) || 0, 0);
+        const seconds = Math.max(Math.floor((serverNow() - Date.parse(startedAt ?? "")) / 1000) || 0, 0);
         element.textContent = minutesAndSeconds(seconds);
       }),
     [startedAt],
