@@ -42,6 +42,7 @@ export interface CallPresence {
   subtitle?: string;
   kind?: "audio" | "video";
   startedAt?: string;
+  participantCount?: number;
   attendanceLabel?: string;
   participantLabel?: string;
   avatarUrl?: string;
@@ -51,6 +52,7 @@ export interface CallPresence {
   microphonePendingTargetMuted?: boolean;
   cameraPendingTargetEnabled?: boolean;
   screenShareStoppedNoticeVisible?: boolean;
+  screenShareFullscreen?: boolean;
   /** A sentence for the user, for as long as something is wrong with the media. */
   mediaFailure?: string;
   participantTiles?: MiniParticipantTile[];

@@ -1,4 +1,5 @@
 import type { CallPresence } from "../../../shared/desktop/callPresence.ts";
+import { byDeviceClock } from "../../../shared/serverClock.ts";
 import { totalUnread } from "../../conversations/list/listViews.ts";
 import { isTransientRequestError } from "../../conversations/loadFailure.ts";
 import { isDesktop } from "../../core/desktop/bridge.ts";
@@ -11,7 +12,14 @@ import { currentSessionKey } from "../../session/sessionState.ts";
 import { after } from "../engine/room/Reaction.ts";
 import { mediaServerAddress } from "./callConfiguration.ts";
 import { callSigns } from "./callState.ts";
-import { callAttendance, callMemberName, callStartedAt, callTitle, conferenceTitle } from "./callTexts.ts";
+import {
+  callMemberName,
+  callParticipantCount,
+  callParticipantCountLabel,
+  callStartedAt,
+  callTitle,
+  conferenceTitle,
+} from "./callTexts.ts";
 import { activeCallOf, activeCallSession, callView, type SessionKey } from "./callView.ts";
 import { attendanceOf } from "./conferences/attendance.ts";
 import { conferenceToCallRecord } from "./conferences/conferenceCallRecord.ts";
@@ -90,8 +98,9 @@ function buildCallPresence(app: AppRuntime): CallPresence | null {
     title,
     subtitle: isIncoming ? "Входящий звонок" : rings ? "Идёт вызов" : talk,
     kind: call.kind,
-    startedAt: callStartedAt(call),
-    attendanceLabel: callAttendance(call, attendance),
+    startedAt: byDeviceClock(callStartedAt(call)),
+    participantCount: attendance ? attendance.count : callParticipantCount(call),
+    attendanceLabel: callParticipantCountLabel(call, attendance),
     participantLabel: other ? callMemberName(other) : title,
     avatarUrl: mediaUrl(other?.avatar_url, currentLogin(app)?.accessToken),
     unreadCount: totalUnread(app).total,

@@ -43,11 +43,11 @@ export function callParticipantCount({ endpoints = [], participants }: Call): nu
 /** A conference brings its attendance. */
 export function activeCallSubtitle(call: Call, now: number, attendance?: AttendanceSnapshot): string {
   if (call.status === "ringing") return "Ожидание ответа";
-  return `${callAttendance(call, attendance)} · ${formatCallElapsed(callStartedAt(call), now)}`;
+  return `${callParticipantCountLabel(call, attendance)} · ${formatCallElapsed(callStartedAt(call), now)}`;
 }
 
 /** "Запись · 2 участника": in this order, since small windows cut it short, and nobody is to be recorded unawares. */
-export function callAttendance(call: Call, attendance?: AttendanceSnapshot): string {
+export function callParticipantCountLabel(call: Call, attendance?: AttendanceSnapshot): string {
   const people = attendancePhrase(attendance ?? { count: callParticipantCount(call), freshness: "current" });
   return call.is_recorded ? `Запись · ${people}` : people;
 }
