@@ -1,3 +1,4 @@
+import { serverNow } from "../../../shared/serverClock.ts";
 import { callSigns } from "../../calls/state/callState.ts";
 import { callTitleWithKind, conferenceTitle } from "../../calls/state/callTexts.ts";
 import { invitationKey } from "../../calls/state/conferenceView.ts";
@@ -8,6 +9,7 @@ import { formatMeetingTime, upcomingPlannedConferences } from "../../conferences
 import { isDesktop } from "../../core/desktop/bridge.ts";
 import { apiGetConference } from "../../core/endpoints/conferences.ts";
 import { callDeepLink } from "../../core/links/appLinks.ts";
+import { hasErrorStatus } from "../../core/requests/ApiRequestError.ts";
 import type { RealtimeEventHandler } from "../../frame/contributions.ts";
 import { layout } from "../../frame/layout/layoutState.ts";
 import { payloadOf } from "../../frame/realtime/payloads.ts";
@@ -16,7 +18,7 @@ import { defineResource, type AppRuntime, type Effect, type Feature } from "../.
 import { currentLogin, currentUserId, type Login } from "../../session/login.ts";
 import { RecentIds } from "../realtime/RecentIds.ts";
 import { isFreshEvent } from "./messageNotice.ts";
-import { closeSystemNotification, showSystemNotification } from "./systemNotification.ts";
+import { canPageSound, closeSystemNotification, showSystemNotification } from "./systemNotification.ts";
 
 const notifiedInvitations = defineResource("notifiedInvitations", "account", () => new RecentIds());
 
@@ -38,7 +40,7 @@ const incomingCallNotice: Effect = {
       url: callDeepLink(call.id),
       action: { callId: call.id },
       // The ringtone is its sound.
-      silent: true,
+      silent: canPageSound(),
       urgency: "critical",
       onClick: () => void app.do.calls.openCall(call.id),
     });
@@ -89,15 +91,16 @@ const conferenceInvitationNotice: Effect = {
 
 const tellOfPlan: RealtimeEventHandler = async (app, event) => {
   const login = currentLogin(app);
-  if (!login || !isFreshEvent(event, Date.now())) return;
+  if (!login || !isFreshEvent(event)) return;
   const plan = payloadOf<Parameters<typeof plannedConferenceNotification>[1]>(event, "conference_id");
   const news = plannedConferenceNotification(event.type, plan);
-  if (event.type === "conference.planned.cancelled") tellOfEnd(app, { ...plan, status: "cancelled" });
-  else {
-    news.body += await nextTime(login, plan.conference_id);
-    if (!login.isCurrent()) return;
-    app.do.status.setNotice(`${news.title}: ${news.body}`);
-  }
+  const isCancelled = event.type === "conference.planned.cancelled";
+  const isWithdrawn = isCancelled && (await isClosedToUser(login, plan.conference_id));
+  if (isWithdrawn) news.title = "Приглашение отозвано";
+  if (!isCancelled) news.body += await nextTime(login, plan.conference_id);
+  if (!login.isCurrent()) return;
+  if (isCancelled && !isWithdrawn) tellOfEnd(app, { ...plan, status: "cancelled" });
+  else app.do.status.setNotice(`${news.title}: ${news.body}`);
   showSystemNotification(app, {
     ...news,
     url: "",
@@ -118,8 +121,16 @@ export const callAlerts: Feature = {
 /** " · 18 мая, 11:00": when to come, which the event doesn't say. Without an answer, the news comes without it. */
 async function nextTime({ accessToken }: Login, conferenceId: string): Promise<string> {
   const reply = await apiGetConference(accessToken, conferenceId).catch(() => null);
-  const [next] = upcomingPlannedConferences(reply ? [reply.conference] : [], Date.now());
+  const [next] = upcomingPlannedConferences(reply ? [reply.conference] : [], serverNow());
   return next ? ` · ${formatMeetingTime(next.planned_start_at)}` : "";
+}
+
+/** As it is to whoever was taken off its list. The others still meet. */
+function isClosedToUser({ accessToken }: Login, conferenceId: string): Promise<boolean> {
+  return apiGetConference(accessToken, conferenceId).then(
+    () => false,
+    (error: unknown) => hasErrorStatus(error, 403, 404),
+  );
 }
 
 function conferenceToAnnounce(app: AppRuntime) {

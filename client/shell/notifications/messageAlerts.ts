@@ -29,7 +29,7 @@ const messageToSay = defineResource("messageToSay", "account", () => ({ text: ""
 export function notifyIncomingMessage(app: AppRuntime, message: Message, event: RealtimeEvent): void {
   const userId = app.account?.userId ?? "";
   const notified = app.resource(notifiedMessageIds);
-  if (!isFreshEvent(event, Date.now()) || isOwnMessage(message, userId) || notified.has(message.id)) return;
+  if (!isFreshEvent(event) || isOwnMessage(message, userId) || notified.has(message.id)) return;
   notified.remember(message.id);
 
   const conversationId = message.conversation_id;

@@ -1,3 +1,4 @@
+import { serverNow } from "../../../shared/serverClock.ts";
 import type { ConversationSummary } from "../../records/conversation.ts";
 import type { Message } from "../../records/message.ts";
 import type { RealtimeEvent } from "../../records/realtimeEvent.ts";
@@ -6,8 +7,8 @@ const FRESH_FOR_MS = 300_000;
 const REPLAYED_FRESH_FOR_MS = 60_000;
 
 /** What comes minutes late is no news. What a reconnect replays ages faster: by then it may have been read elsewhere. */
-export function isFreshEvent({ replayed, occurred_at }: RealtimeEvent, now: number): boolean {
-  return !(now - Date.parse(occurred_at ?? "") > (replayed ? REPLAYED_FRESH_FOR_MS : FRESH_FOR_MS));
+export function isFreshEvent({ replayed, occurred_at }: RealtimeEvent): boolean {
+  return !(serverNow() - Date.parse(occurred_at ?? "") > (replayed ? REPLAYED_FRESH_FOR_MS : FRESH_FOR_MS));
 }
 
 export function mentionsUser(message: Message, userId: string): boolean {

@@ -15,7 +15,7 @@ export interface SystemNotificationRequest {
   /** The chat whose unread message it tells of. */
   unreadIn?: string;
   urgency?: "normal" | "critical";
-  /** A browser's notifications are, unless they are critical. */
+  /** A browser's notifications are as well, if they aren't critical and the page has a tone of its own. */
   silent?: boolean;
   /** A click on a browser's notification. */
   onClick(): void;
@@ -33,6 +33,11 @@ export function showSystemNotification(app: AppRuntime, request: SystemNotificat
   if (request.unreadIn) app.resource(unreadNotices).set(request.tag, request.unreadIn);
   if (isDesktop()) void showThroughHost(request);
   else showInBrowser(request, loginSignal(app));
+}
+
+/** Until somebody has touched it, a browser's page may neither ring nor play its tone: the system's sound stands in. */
+export function canPageSound(): boolean {
+  return isDesktop() || navigator.userActivation?.hasBeenActive === true;
 }
 
 export function closeSystemNotification(tag: string): void {
@@ -70,7 +75,11 @@ function showInBrowser(
 ): void {
   if (globalThis.Notification?.permission !== "granted") return;
   try {
-    const notification = new Notification(title, { body, tag, silent: silent || urgency !== "critical" });
+    const notification = new Notification(title, {
+      body,
+      tag,
+      silent: silent || (urgency !== "critical" && canPageSound()),
+    });
     notification.onclick = () => {
       window.focus();
       onClick();
