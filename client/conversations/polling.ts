@@ -1,4 +1,5 @@
 import { isDesktop } from "../core/desktop/bridge.ts";
+import { jitteredDelay } from "../core/scheduling/backoff.ts";
 import { startPeriodicTask } from "../core/scheduling/periodicTask.ts";
 import type { Effect } from "../runtime/runtime.ts";
 import { isAdmitted } from "../session/terms/termsState.ts";
@@ -41,7 +42,7 @@ export const browserRefreshEffect: Effect = {
 };
 
 function pollPauseMs(): number {
-  return isPageHidden() ? 15_000 : 4000;
+  return jitteredDelay(isPageHidden() ? 15_000 : 4000);
 }
 
 export function isPageHidden(): boolean {

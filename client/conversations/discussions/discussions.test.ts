@@ -89,6 +89,16 @@ test.each([0, 120])("a comment and its mention are counted, also %i posts furthe
   await until(() => list().byId.get(DIGEST_CHANNEL.id)?.unread_comment_mentions_count === 2);
 });
 
+test("what is said in a thread costs only those a request whom it mentions", async () => {
+  const { server, list, threadId, commentsId } = await withDiscussions(aliya.id);
+  const counted = () => list().byId.get(DIGEST_CHANNEL.id)?.unread_comment_mentions_count;
+  expect(counted()).toBe(0);
+  server.post(olga.id, threadId, "Эскиз готов");
+  server.post(olga.id, commentsId, "@Алия, решай", { mentionIds: [aliya.id] });
+  await until(() => counted() === 1);
+  expect(server.requests("GET /v1/conversations/:id/group")).toHaveLength(1);
+});
+
 test("a listed thread opens without waiting, follows its events, and is renamed after a conflict", async () => {
   const { app, server, open, list, shown, threadId } = await withDiscussions();
   server.post(olga.id, threadId, "Эскиз готов");

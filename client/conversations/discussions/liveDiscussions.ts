@@ -1,6 +1,8 @@
 import { startPeriodicTask } from "../../core/scheduling/periodicTask.ts";
 import type { RealtimeEventHandler } from "../../frame/contributions.ts";
 import { payloadOf } from "../../frame/realtime/payloads.ts";
+import type { Message } from "../../records/message.ts";
+import type { RealtimeEvent } from "../../records/realtimeEvent.ts";
 import { defineResource, type AppRuntime, type Effect, type Feature } from "../../runtime/runtime.ts";
 import { currentLogin, currentUserId } from "../../session/login.ts";
 import { isAdmitted } from "../../session/terms/termsState.ts";
@@ -86,10 +88,18 @@ const followDiscussion: RealtimeEventHandler = (app, event) => {
     runCoalesced(app, `history:${parentId}`, refresh);
     runCoalesced(app, `post:${id}`, () => rereadOlderPost(app, event.discussion?.parent_message_id));
   }
-  if (scopes.mentions && findConversation(app, parentId)) {
+  if (scopes.mentions && canChangeMentions(app, event, parentId)) {
     runCoalesced(app, `mentions:${parentId}`, () => refreshCommentMentionCounters(app, parentId));
   }
 };
+
+/** Every reader of a channel hears of every comment: whom it does not concern must not ask the server about it. */
+function canChangeMentions(app: AppRuntime, { type, payload }: RealtimeEvent, parentId: string): boolean {
+  const mentions = payload?.mentions as Message["mentions"];
+  if (mentions?.some(({ user_id }) => user_id === currentUserId(app))) return true;
+  const hasUnread = Boolean(findConversation(app, parentId)?.unread_comment_mentions_count);
+  return hasUnread && type !== "discussion.message.created";
+}
 
 const followParent: RealtimeEventHandler = (app, event) => {
   if (event.conversation_id && event.conversation_id === shownEntry(app)?.parentChannelId) refreshSourceSoon(app);

@@ -1,5 +1,6 @@
 import { describe, expect, test, vi } from "vitest";
 import { CHATS, PEOPLE } from "../../../platform/messenger/sample/facts.ts";
+import { isConnected } from "../../session/login.ts";
 import { deferredWrites } from "../deferredWrite.ts";
 import { listLoads } from "../list/listLoading.ts";
 import { outbox } from "../sending/outbox.ts";
@@ -91,6 +92,20 @@ test("a start asks for the list beside the profile, and misses nothing that come
   post("Между списком и сокетом");
   profile.remove();
   expect((await starting).list().byId.get(id)?.last_message_preview).toBe("Между списком и сокетом");
+});
+
+test("an outage costs one reading of the list, once the socket is back", async () => {
+  const { app, server, open } = await withGroup(1);
+  app.resource(listLoads).lastListLoadAt = 0;
+  const before = server.requests(LIST).length;
+  server.goOffline();
+  await until(() => !isConnected(app));
+  await app.do.listLoading.refreshConversationList();
+  expect(server.requests(LIST).length).toBe(before + 1);
+  server.goOnline();
+  await until(() => isConnected(app));
+  await until(() => open().missedAt === 0);
+  expect(server.requests(LIST).length).toBe(before + 2);
 });
 
 test("a token renewal before any event misses nothing between its two sockets", async () => {

@@ -53,14 +53,12 @@ export const startLoadsEffect: Effect = {
 
 export const foregroundCatchUpEffect: Effect = {
   id: "conversations.foregroundCatchUp",
-  inputs: (app) => [isAdmitted(app), app.slice(layout).get().isBackground, isConnected(app)],
+  // Not when the socket goes: a server that restarts would have the lists of all its users to read at that moment.
+  inputs: (app) => [isAdmitted(app), app.slice(layout).get().isBackground],
   run(app) {
-    if (!isAdmitted(app)) return;
-    const loads = app.resource(listLoads);
-    // An open socket shows that the network is back: no need to sit out the pause that its loss began.
-    if (isConnected(app) && isUnanswered(loads.listFailure)) loads.listFailure = null;
+    if (!isAdmitted(app) || app.slice(layout).get().isBackground) return;
     const pauseMs = !isDesktop() ? 1500 : isConnected(app) ? 60_000 : 15_000;
-    if (app.slice(layout).get().isBackground || Date.now() - loads.lastListLoadAt < pauseMs) return;
+    if (Date.now() - app.resource(listLoads).lastListLoadAt < pauseMs) return;
     void app.do.listLoading.refreshConversationList();
     // No event tells of a folder that was changed on another device.
     void refreshPersonalFolders(app);
@@ -73,12 +71,15 @@ export const socketGapEffect: Effect = {
   inputs: (app) => [isAdmitted(app), isConnected(app)],
   run(app) {
     const loads = app.resource(listLoads);
-    if (!isAdmitted(app) || !isConnected(app) || !loads.precedesSocket) return;
-    const hasOpenChat = app.slice(openConversation).get().activeConversationId !== "";
+    if (!isAdmitted(app) || !isConnected(app)) return;
+    // An open socket shows that the network is back: no need to sit out the pause that its loss began.
+    if (isUnanswered(loads.listFailure)) loads.listFailure = null;
+    const open = app.slice(openConversation);
+    const hasOpenChat = open.get().activeConversationId !== "";
     const link = new AbortController();
     function readAgain() {
-      // After a reconnection the general catch-up has done it by now.
-      if (link.signal.aborted || !loads.precedesSocket) return;
+      // After a reconnection the general catch-up does it.
+      if (link.signal.aborted || !loads.precedesSocket || open.get().missedAt) return;
       void app.do.listLoading.refreshConversationListAnew({ fresh: true });
       if (hasOpenChat) void app.do.history.refreshConversationMessages({ fresh: true });
     }

@@ -2,7 +2,6 @@ import type { RealtimeEventHandler } from "../../frame/contributions.ts";
 import { payloadOf } from "../../frame/realtime/payloads.ts";
 import type { ConversationSummary } from "../../records/conversation.ts";
 import type { Feature } from "../../runtime/runtime.ts";
-import { isConnected } from "../../session/login.ts";
 import { isAdmitted } from "../../session/terms/termsState.ts";
 import { conversationList, findSpace, spaceList } from "../list/conversationList.ts";
 import { toTargetUserLinkEntry } from "../list/summaryMerge.ts";
@@ -18,7 +17,7 @@ export const spaceFoldersFeature: Feature = {
   effects: [
     {
       id: "spaceFolders.followSpaces",
-      inputs: (app) => [isAdmitted(app), isConnected(app), app.slice(spaceList).get().spaces],
+      inputs: (app) => [isAdmitted(app), app.slice(spaceList).get().spaces],
       run(app) {
         if (!isAdmitted(app)) return;
         storeSpaceFolders(app, (held) => held.filter(({ spaceId }) => findSpace(app, spaceId)));

@@ -1,5 +1,6 @@
 import { isConnected } from "../login.ts";
 import { inviteOnlySignupActive } from "../../core/config/runtimeConfig.ts";
+import { jitteredDelay } from "../../core/scheduling/backoff.ts";
 import { startPeriodicTask } from "../../core/scheduling/periodicTask.ts";
 import type { AppRuntime, Effect, Feature } from "../../runtime/runtime.ts";
 import { isAdmitted } from "../terms/termsState.ts";
@@ -7,7 +8,7 @@ import { lazyDialog } from "../../frame/layout/lazyDialog.tsx";
 import { navigation } from "../../frame/navigation/navigationState.ts";
 import { createInviteHandlers } from "./inviteHandlers.ts";
 
-const DISCONNECTED_POLL_MS = 4000;
+const pollPauseMs = () => jitteredDelay(4000);
 
 const isPageOpen = (app: AppRuntime) => app.slice(navigation).get().sidePage === "invites";
 
@@ -31,7 +32,7 @@ const effects: Effect[] = [
     inputs: (app) => [isAdmitted(app), isConnected(app)],
     run(app) {
       if (!isAdmitted(app) || isConnected(app)) return;
-      const poll = startPeriodicTask(app.do.invites.loadInvitesSummary, DISCONNECTED_POLL_MS, { immediate: false });
+      const poll = startPeriodicTask(app.do.invites.loadInvitesSummary, pollPauseMs, { immediate: false });
       return () => poll.stop();
     },
   },

@@ -1,5 +1,6 @@
 import { ConnectionState, DisconnectReason, type Room, RoomEvent, Track, type TrackPublication } from "livekit-client";
 import { isDesktop } from "../../../core/desktop/bridge.ts";
+import { jitteredDelay } from "../../../core/scheduling/backoff.ts";
 import { logCallRoster, logCallStep } from "./callLog.ts";
 import type { RoomConnectionState } from "./CallRoomHandle.ts";
 import { connectConferenceRoom, isSignalTimeoutError } from "./connectConferenceRoom.ts";
@@ -328,11 +329,6 @@ export class RoomConnection {
   #log(name: string, details?: unknown): void {
     logCallStep(this.#host.input.call.id, name, details);
   }
-}
-
-/** So that everybody who lost the same server does not return in the same instant. */
-function jitteredDelay(ms: number): number {
-  return Math.round(ms * (0.8 + Math.random() * 0.4));
 }
 
 function headcountOf(room: Room) {
