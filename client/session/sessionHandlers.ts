@@ -3,7 +3,6 @@ import type { AppRuntime } from "../runtime/runtime.ts";
 import { applySessionSettings, refreshOwnProfile, updateSession } from "./lifecycle/sessionSettings.ts";
 import { completeSignIn, storeNewSession } from "./lifecycle/sessionStart.ts";
 import { forceSignOut, signOut } from "./lifecycle/signOut.ts";
-import { refreshAccessToken } from "./lifecycle/tokenRefresh.ts";
 import { sessionState } from "./sessionState.ts";
 
 export interface SessionHandlers {
@@ -11,7 +10,6 @@ export interface SessionHandlers {
   storeNewSession(reply: AuthReply, corporate?: boolean): Promise<void>;
   /** Goes on with a sign-in whose completion has failed. */
   retrySignInCompletion(): Promise<void>;
-  refreshAccessToken(): Promise<string>;
   /** Ends a session that the server no longer accepts; the sign-in screen shows the message. */
   forceSignOut(message: string): void;
   signOut(): Promise<void>;
@@ -36,7 +34,6 @@ export function createSessionHandlers(app: AppRuntime): SessionHandlers {
       const { session, signInCompletion } = app.slice(sessionState).get();
       if (signInCompletion && !signInCompletion.pending) await completeSignIn(app, session ?? signInCompletion.session);
     },
-    refreshAccessToken: () => refreshAccessToken(app),
     forceSignOut: (message) => forceSignOut(app, message),
     signOut: () => signOut(app),
     updateSession: (change) => updateSession(app, change),

@@ -2,6 +2,7 @@ import { describe, expect, test } from "vitest";
 import { PEOPLE } from "../../platform/messenger/sample/facts.ts";
 import { startClient, startServer, until } from "../conversations/testing/runningClient.ts";
 import type { VideoEffectMode } from "../records/session.ts";
+import { refreshAccessToken } from "../session/lifecycle/tokenRefresh.ts";
 import { mergeVideoEffect } from "../session/record/sessionRecordRules.ts";
 import { type Answer, ANNA, BORIS, offline, refusal } from "../session/testing/scriptedServer.ts";
 import { createSessionRig, settle } from "../session/testing/sessionRig.ts";
@@ -35,7 +36,7 @@ describe("the look of the device", () => {
     await settings.setLightTheme("telegram");
     expect(state().session?.currentDevice).toMatchObject({ appearance: "dark", light_theme: "mint" });
 
-    const renewed = await app.do.session.refreshAccessToken();
+    const renewed = await refreshAccessToken(app);
     app.do.session.updateSession((session) => ({ ...session, muteNewPublicSpaceGroups: true }));
     release();
     await saving;

@@ -1,5 +1,6 @@
 import { expect, test } from "vitest";
 import type { OwnStatusReply } from "../../records/status.ts";
+import { refreshAccessToken } from "../lifecycle/tokenRefresh.ts";
 import { ANNA, offline } from "../testing/scriptedServer.ts";
 import { createSessionRig, passTime, settle } from "../testing/sessionRig.ts";
 import { createAvailabilityHandlers } from "./availabilityHandlers.ts";
@@ -83,7 +84,7 @@ test("a save that a token renewal overtakes still closes the editor", async () =
   const release = server.hold(SAVE);
   app.do.availability.openStatusEditor();
   const saving = app.do.availability.saveUserStatus({ kind: "away" });
-  await app.do.session.refreshAccessToken();
+  await refreshAccessToken(app);
   await settle();
   expect(own().statusDialogOpen).toBe(true);
   release();

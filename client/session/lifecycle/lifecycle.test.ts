@@ -17,6 +17,7 @@ import { KEYRING_LOCKED } from "../testing/memoryHost.ts";
 import { ANNA, BORIS, offline, refusal, TOKEN_LIFE_MS } from "../testing/scriptedServer.ts";
 import { createSessionRig, passTime, settle } from "../testing/sessionRig.ts";
 import { SESSION_EXPIRED, SIGNED_OUT } from "./signOut.ts";
+import { refreshAccessToken } from "./tokenRefresh.ts";
 
 const REFRESH = "POST /v1/auth/refresh";
 const PROFILE = "GET /v1/profile/me";
@@ -237,8 +238,8 @@ describe("tokens", () => {
   test("that a locked keyring refuses stay in use, and are saved when it opens", async () => {
     const { app, host, token } = await signedIn({ desktop: true });
     host.refusesRead = host.refusesWrite = true;
-    await app.do.session.refreshAccessToken();
-    await app.do.session.refreshAccessToken();
+    await refreshAccessToken(app);
+    await refreshAccessToken(app);
     expect(host.session?.accessToken).not.toBe(token());
     host.refusesRead = host.refusesWrite = false;
     await passTime(15_000);
@@ -249,7 +250,7 @@ describe("tokens", () => {
     const { app, server, stored } = await signedIn();
     const release = server.hold(PROFILE);
     const loading = app.do.session.refreshOwnProfile();
-    const renewed = await app.do.session.refreshAccessToken();
+    const renewed = await refreshAccessToken(app);
     release();
     await loading;
     expect([currentSession(app)?.accessToken, stored()?.accessToken]).toEqual([renewed, renewed]);
@@ -291,7 +292,7 @@ describe("end", () => {
     async (corporateLogin) => {
       const { app, server, request, state, token, contactIds, forgotten } = await signedIn({ corporateLogin });
       const [login, work] = [loginSignal(app), currentLogin(app)];
-      await app.do.session.refreshAccessToken();
+      await refreshAccessToken(app);
       expect([login.aborted, work?.isCurrent()]).toEqual([false, true]);
       let ended = false;
       const stopWatching = watchSessionEnd(token(), () => (ended = true));
@@ -323,11 +324,7 @@ describe("end", () => {
     const { app, server, token, state, stored, contactIds } = await signedIn();
     server.answer(CONTACTS, () => ({ contacts: [{ contact_user_id: "late" }] }));
     const held = [CONTACTS, POLICY, REFRESH].map((route) => server.hold(route));
-    const late = [
-      app.do.contacts.loadContacts(token()),
-      app.do.terms.loadTermsPolicy(),
-      app.do.session.refreshAccessToken(),
-    ];
+    const late = [app.do.contacts.loadContacts(token()), app.do.terms.loadTermsPolicy(), refreshAccessToken(app)];
     await app.do.session.signOut();
     for (const release of held) release();
     await Promise.allSettled(late);

@@ -1,5 +1,6 @@
 import { expect, test } from "vitest";
 import { getSessionRecoverySnapshot, setSessionRecoverySnapshot } from "../../../core/recovery/sessionRecovery.ts";
+import { refreshAccessToken } from "../../lifecycle/tokenRefresh.ts";
 import { currentSession } from "../../sessionState.ts";
 import { ANNA, BORIS } from "../../testing/scriptedServer.ts";
 import { createSessionRig, settle } from "../../testing/sessionRig.ts";
@@ -14,7 +15,7 @@ async function refusedSession({ refusesToken = false, atStart = false } = {}) {
   rig.host.refusesToken = refusesToken;
   if (!atStart) {
     rig.server.revokeAll();
-    await expect(rig.app.do.session.refreshAccessToken()).rejects.toThrow();
+    await expect(refreshAccessToken(rig.app)).rejects.toThrow();
   }
   rig.app.stop();
   await settle();
