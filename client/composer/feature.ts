@@ -29,6 +29,7 @@ export const composerFeature: Feature = {
       isOpen: ({ conversationId }) => conversationId !== "",
       load: async () => (await import("./voice/RecordingDock.tsx")).RecordingDock,
       close: closeVoiceNote,
+      isBeside: true,
     }),
   ],
 

@@ -2,10 +2,13 @@ import type { AppRuntime } from "./runtime.ts";
 
 type Asynchronous<H> = { [K in keyof H]: H[K] extends (...args: never[]) => Promise<unknown> ? H[K] : never };
 
+/** Either there is no connection, or the server has a new release and none of the code of this page. */
+export const MISSING_CODE_ADVICE = "Проверьте соединение или обновите страницу.";
+
 /** Its message is for the user. The shell shows it when the caller has not caught it. */
 export class MissingCodeError extends Error {
   constructor(cause: unknown) {
-    super("Не удалось выполнить действие. Проверьте соединение и попробуйте снова.", { cause });
+    super(`Не удалось выполнить действие. ${MISSING_CODE_ADVICE}`, { cause });
   }
 }
 

@@ -11,6 +11,7 @@ import { boundedHistoryViews } from "./boundedHistory/boundedHistoryViews.ts";
 import { CommentMentionsBar } from "./discussion/discussionParts.tsx";
 import { ThreadHeader } from "./header/ThreadHeader.tsx";
 import { PinnedBar } from "./pinned/PinnedBar.tsx";
+import { ThreadSearchBar } from "./search/ThreadSearchBar.tsx";
 import { ThreadSubjectContext, useThreadInput } from "./threadInputs.ts";
 import { ThreadParts } from "./threadParts.tsx";
 import { useWritingOn } from "./useWritingOn.ts";
@@ -25,11 +26,6 @@ export interface ComposerSlotProps {
 const SelectionBar = lazyView(
   async () => (await import("./selection/SelectionBar.tsx")).SelectionBar,
   <div className="selectionBar" />,
-  lineFailure,
-);
-const ThreadSearchBar = lazyView(
-  async () => (await import("./search/ThreadSearchBar.tsx")).ThreadSearchBar,
-  null,
   lineFailure,
 );
 
@@ -67,6 +63,7 @@ export const ThreadPanel = memo(function ThreadPanel({
       <ThreadHeader />
       {activeConversation?.comment_mention_target && <CommentMentionsBar chat={activeConversation} />}
       <PinnedBar />
+      {/* Its code does not wait for the first search: what is typed meanwhile would be sent to the chat. */}
       {searching && <ThreadSearchBar key={conversationKey} conversationId={threadConversationId} />}
       <ThreadParts place="aboveHistory" />
       {boundedHistoryViews && <boundedHistoryViews.Bars conversationId={threadConversationId} />}
@@ -85,7 +82,7 @@ export const ThreadPanel = memo(function ThreadPanel({
             className="threadEmpty"
             icon={ChatGlyph}
             title="Выберите чат"
-            text="Откройте диалог слева или создайте новый через быстрые действия."
+            text="Откройте чат слева или нажмите на карандаш над списком, чтобы начать новый."
           />
         )}
       </div>

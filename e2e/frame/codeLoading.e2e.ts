@@ -76,3 +76,23 @@ test("a press means what it was made on, whatever one does until its code has co
   await field(page).press("Enter");
   await expect.poll(lastMessage).toMatchObject({ body: "Готово", attachments: [] });
 });
+
+test("a question that is typed before its poll has opened goes into the poll, and not to the chat", async ({
+  server,
+  openPerson,
+}) => {
+  const { id, title } = CHATS.launch;
+  const { page } = await openPerson(PEOPLE.pavel);
+  const loading = Promise.withResolvers<void>();
+  await page.route("**/assets/PollComposerDialog*", (route) => loading.promise.then(() => route.continue()));
+  await page.reload();
+  await openChat(page, title);
+  const count = server.messages(id).length;
+  await button(page, "Вложения").click();
+  await page.getByRole("menuitem", { name: "Опрос" }).click();
+  await page.keyboard.type("Куда едем?");
+  await page.keyboard.press("Enter");
+  loading.resolve();
+  await expect.poll(() => page.getByLabel("Вопрос", { exact: true }).inputValue()).toBe("Куда едем?");
+  expect([await field(page).textContent(), server.messages(id).length]).toEqual(["", count]);
+});

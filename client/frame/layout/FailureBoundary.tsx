@@ -3,6 +3,7 @@ import { Button, TextButton } from "../../look/controls/Button.tsx";
 import { AlertGlyph } from "../../look/icons/glyphs.ts";
 import { Banner } from "../../look/status/Banner.tsx";
 import { EmptyState } from "../../look/status/EmptyState.tsx";
+import { MISSING_CODE_ADVICE } from "../../runtime/later.ts";
 import "./FailureBoundary.css";
 
 /** What stands in the place of a view that failed. `retry` mounts the view anew. */
@@ -49,19 +50,14 @@ export const pageFailure: FailureView = (retry) => <PageFailure onRetry={retry} 
 /** For a view that is part of a page, a dialog or a message. */
 export const lineFailure: FailureView = (retry) => (
   <Banner variant="warning" action={<TextButton onClick={retry}>Повторить</TextButton>}>
-    Не удалось показать. Проверьте соединение.
+    Не удалось показать. {MISSING_CODE_ADVICE}
   </Banner>
 );
 
 /** Another try fetches the same file, which a new version on the server may have replaced. */
 export function PageFailure({ onRetry, children }: { onRetry: () => void; children?: ReactNode }) {
   return (
-    <EmptyState
-      className="pageFailure"
-      icon={AlertGlyph}
-      title="Не удалось открыть экран"
-      text="Проверьте соединение и попробуйте снова."
-    >
+    <EmptyState className="pageFailure" icon={AlertGlyph} title="Не удалось открыть экран" text={MISSING_CODE_ADVICE}>
       <Button onClick={onRetry}>Повторить</Button>
       {children}
       <Button variant="quiet" onClick={() => location.reload()}>

@@ -3,14 +3,16 @@ import { useApp, useSlice } from "../../runtime/context.ts";
 import type { AppRuntime } from "../../runtime/runtime.ts";
 import type { SliceKey } from "../../runtime/slice.ts";
 import { navigation, type DialogType, type OpenDialog } from "../navigation/navigationState.ts";
-import { FailureBoundary } from "./FailureBoundary.tsx";
-import { lazyCode } from "./lazyView.tsx";
+import { lazyMenu } from "./lazyMenu.tsx";
+import { OpeningDialog } from "./OpeningDialog.tsx";
 
 interface LazyDialog<State extends object> {
   slice: SliceKey<State>;
   isOpen(state: State): boolean;
-  load(): Promise<ComponentType>;
+  load(): Promise<ComponentType<{ onClose(): void }>>;
   close(app: AppRuntime): void;
+  /** It stands beside the page, which stays in use. */
+  isBeside?: boolean;
 }
 
 export interface DialogProps<T extends DialogType> {
@@ -23,38 +25,31 @@ export function dialogOf<T extends DialogType>(
   type: T,
   load: () => Promise<ComponentType<DialogProps<T>>>,
 ): ComponentType {
-  const close = (app: AppRuntime) => app.do.navigation.showDialog(null);
   return lazyDialog({
     slice: navigation,
     isOpen: ({ dialog }) => dialog?.type === type,
     async load() {
       const View = await load();
-      return function OpenDialogView() {
-        const app = useApp();
+      return function OpenDialogView({ onClose }) {
         const dialog = useSlice(navigation, (place) => place.dialog) as OpenDialog<T>;
-        return <View dialog={dialog} onClose={() => close(app)} />;
+        return <View dialog={dialog} onClose={onClose} />;
       };
     },
-    close,
+    close: (app) => app.do.navigation.showDialog(null),
   });
 }
 
 /** For `Feature.dialogs`. Its code loads when it first opens; if it fails, it closes again and the chats stay. */
-export function lazyDialog<State extends object>({ slice, isOpen, load, close }: LazyDialog<State>): ComponentType {
-  const { View } = lazyCode(load);
+export function lazyDialog<State extends object>({
+  slice,
+  isOpen,
+  load,
+  close,
+  isBeside,
+}: LazyDialog<State>): ComponentType {
+  const Dialog = lazyMenu(load, "Не удалось открыть окно", isBeside ? undefined : OpeningDialog);
   return function LazyDialogSlot() {
     const app = useApp();
-    if (!useSlice(slice, isOpen)) return null;
-
-    function giveUp() {
-      if (isOpen(app.slice(slice).get())) close(app);
-      app.do.status.setErrorText("Не удалось открыть окно. Проверьте соединение и попробуйте снова.");
-    }
-
-    return (
-      <FailureBoundary failure={() => null} onFailure={giveUp}>
-        <View />
-      </FailureBoundary>
-    );
+    return useSlice(slice, isOpen) && <Dialog onClose={() => close(app)} />;
   };
 }

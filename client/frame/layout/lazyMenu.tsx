@@ -1,20 +1,25 @@
-import type { ComponentType } from "react";
+import type { ComponentType, ReactNode } from "react";
 import { useApp } from "../../runtime/context.ts";
+import { MISSING_CODE_ADVICE } from "../../runtime/later.ts";
 import { FailureBoundary } from "./FailureBoundary.tsx";
 import { lazyCode, type LazyView } from "./lazyView.tsx";
 
-/** A menu or a sheet whose code loads when it first opens. If that fails, it closes again and says so. */
+/**
+ * A menu or a sheet whose code loads when it first opens. If that fails, it closes again and says so. The placeholder of
+ * a dialog that is typed into is `OpeningDialog`.
+ */
 export function lazyMenu<Props extends { onClose(): void }>(
   load: () => Promise<ComponentType<Props>>,
   failure = "Не удалось открыть меню",
+  placeholder?: (props: Props) => ReactNode,
 ): LazyView<Props> {
-  const { View, preload } = lazyCode(load);
+  const { View, preload } = lazyCode(load, placeholder);
   function Guarded(props: Props) {
     const app = useApp();
 
     function giveUp() {
       props.onClose();
-      app.do.status.setErrorText(`${failure}. Проверьте соединение и попробуйте снова.`);
+      app.do.status.setErrorText(`${failure}. ${MISSING_CODE_ADVICE}`);
     }
 
     return (

@@ -7,6 +7,7 @@ import { useOpenConversation } from "../../conversations/list/listViews.ts";
 import { lineFailure } from "../../frame/layout/FailureBoundary.tsx";
 import { lazyMenu } from "../../frame/layout/lazyMenu.tsx";
 import { lazyView } from "../../frame/layout/lazyView.tsx";
+import { OpeningDialog } from "../../frame/layout/OpeningDialog.tsx";
 import { classNames } from "../../look/classNames.ts";
 import { IconButton } from "../../look/controls/IconButton.tsx";
 import { CheckGlyph, SendGlyph } from "../../look/icons/glyphs.ts";
@@ -47,6 +48,7 @@ const DraftAiEditor = lazyMenu(
 const PollComposerDialog = lazyMenu(
   async () => (await import("../../composer/polls/PollComposerDialog.tsx")).PollComposerDialog,
   "Не удалось открыть окно",
+  OpeningDialog,
 );
 const RecordingBar = lazyMenu(
   async () => (await import("../../composer/voice/RecordingBar.tsx")).RecordingBar,

@@ -1,6 +1,7 @@
 import { recordVoiceNote } from "../../composer/voice/voiceNotes.ts";
 import { describeFailure } from "../../core/requests/networkErrors.ts";
 import { lazyMenu } from "../../frame/layout/lazyMenu.tsx";
+import { OpeningDialog } from "../../frame/layout/OpeningDialog.tsx";
 import { ClockGlyph, MicrophoneGlyph, PlusGlyph, SmileGlyph } from "../../look/icons/glyphs.ts";
 import type { ComposerButton, ComposerPanelProps } from "./composerFacts.ts";
 import { composerView } from "./composerView.ts";
@@ -23,6 +24,7 @@ export const schedule: ComposerButton = {
   Panel: lazyMenu<ComposerPanelProps>(
     async () => (await import("../scheduled/ScheduledMessagesDialog.tsx")).ScheduledMessagesDialog,
     "Не удалось открыть запланированные сообщения",
+    OpeningDialog,
   ),
 };
 
