@@ -4,6 +4,7 @@ import { CHATS, PEOPLE } from "../../platform/messenger/sample/facts.ts";
 import { capturedTracks, expectMedia, liveCaptures, usesExternalMedia, watchMedia } from "../harness/callMedia.ts";
 import { bubbles, chatRow, fieldText, openChat, signOut, write } from "../harness/chatPage.ts";
 import { test as flowTest } from "../harness/fixtures.ts";
+import { showMediaChat } from "../media/mediaPage.ts";
 import { showContactCentre } from "../contactCentre/centrePages.ts";
 
 const { pavel, marina, ilya } = PEOPLE;
@@ -117,6 +118,34 @@ test("two people ring, answer, see and hear each other for 45 s, chat with the c
   await page.locator(".composerRichInput:focus").waitFor();
 }, 180_000);
 
+test("a voice note stops for a call, and one that is heard during it goes on when somebody unmutes", async ({
+  page,
+  openPerson,
+}) => {
+  const { page: hers } = await openPerson(marina);
+  await showMediaChat(page);
+  const note = page.locator(".voicePlayer audio").first();
+  const isPaused = () => note.evaluate((audio: HTMLAudioElement) => audio.paused);
+  await note.evaluate((audio: HTMLAudioElement) => void (audio.loop = true));
+  const listen = page.getByRole("button", { name: "Слушать голосовое сообщение" }).first();
+  await listen.click();
+  await expect.poll(isPaused, PATIENT).toBe(false);
+
+  await openChat(hers, pavel.name);
+  await press(hers, "Начать аудиозвонок");
+  await press(page, "Принять");
+  await expect.poll(isPaused, PATIENT).toBe(true);
+  await expectMedia(page, { sound: true });
+  await press(page, "Свернуть звонок");
+  await listen.click();
+  await expect.poll(isPaused, PATIENT).toBe(false);
+  await press(hers, "Выключить микрофон");
+  await expectMedia(page, { sound: false });
+  await press(hers, "Включить микрофон");
+  await expectMedia(page, { sound: true });
+  expect(await isPaused()).toBe(false);
+});
+
 test.skipIf(usesExternalMedia)(
   "a call that finds a dialog open is answered over it, and takes nothing from it",
   async ({ page, server }) => {
@@ -133,12 +162,30 @@ test.skipIf(usesExternalMedia)(
   },
 );
 
-test("a page that is older than the release on the server is rung, and can answer", async ({ page, server }) => {
+test("a page that is older than the release on the server shows polls, rings, and can answer", async ({
+  page,
+  server,
+}) => {
   // Asked for with the rest of it, once the start is over.
-  const panel = await page.waitForRequest(/assets\/CallPanelHost.*js/, PATIENT);
-  await page.evaluate(`import("${panel.url()}").then(() => {})`);
+  const files = [/assets\/PollCard.*js/, /assets\/CallPanelHost.*js/];
+  for (const file of await Promise.all(files.map((name) => page.waitForRequest(name, PATIENT))))
+    await page.evaluate(`import("${file.url()}").then(() => {})`);
   await page.route("**/assets/**", (route) => route.abort());
+  await openChat(page, "Встреча команды запуска");
+  await page.getByText("Что обсудим на встрече?").waitFor();
+  const ringing = page.evaluate(
+    () =>
+      new Promise<void>((resolve) => {
+        const sounds = AudioBufferSourceNode.prototype;
+        const { start } = sounds;
+        sounds.start = function (...when) {
+          start.apply(this, when);
+          resolve();
+        };
+      }),
+  );
   await server.calls.start(marina.id, pavel.id, "audio");
+  await ringing;
   await press(page, "Принять");
   await expect.poll(() => liveCaptures(page), PATIENT).toEqual(["microphone"]);
 });
@@ -153,6 +200,15 @@ test("whoever declines a meeting goes on in the form that they are writing in", 
   await dismissal.next();
   await page.keyboard.type("7");
   expect(await title.inputValue()).toBe("2027");
+});
+
+flowTest("a meeting rings on a computer whose clock is ten minutes fast", async ({ openPerson, server }) => {
+  const { page } = await openPerson(pavel, { path: "about:blank" });
+  await page.clock.setSystemTime(Date.now() + 600_000);
+  await page.goto("/");
+  await chatRow(page, marina.name).waitFor();
+  await server.request(marina.id, `POST /v1/conversations/${CHATS.launch.id}/conference/start`);
+  await expect.poll(() => page.title(), PATIENT).toBe("Входящий звонок — Велмо");
 });
 
 test("a second caller is declined over a call that fills the screen", async ({ page, server }) => {

@@ -12,7 +12,11 @@ import { conferenceOfChat, mayStartInChannel } from "../state/conferences/chatCo
 import { conferences } from "../state/conferenceState.ts";
 import { usePress } from "./usePress.ts";
 
-const AttendanceBadge = lazyView(async () => (await import("./AttendanceBadge.tsx")).AttendanceBadge);
+const AttendanceBadge = lazyView(
+  async () => (await import("./AttendanceBadge.tsx")).AttendanceBadge,
+  null,
+  () => null,
+);
 
 /** In a call the camera is turned on from within; a space's group meets in its conference, but not with a client. */
 export function CallButtons({ chat }: { chat: ConversationSummary }) {

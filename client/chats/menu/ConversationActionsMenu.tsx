@@ -92,14 +92,14 @@ function Item({ item, facts }: { item: ChatCommand | ChatSubmenu | AddedChatItem
     );
   }
 
-  // Handlers report their own failures; this one is for code that could not be fetched.
-  const run = () =>
-    Promise.try(() => item.run(app, facts)).catch((error: unknown) => {
-      console.warn("[chats] a command of the menu failed", error);
-      app.do.status.setErrorText("Не удалось выполнить действие. Проверьте соединение и попробуйте снова.");
-    });
   return (
-    <MenuItem icon={item.icon} danger={item.danger} title={item.hint} aria-label={item.name} onSelect={run}>
+    <MenuItem
+      icon={item.icon}
+      danger={item.danger}
+      title={item.hint}
+      aria-label={item.name}
+      onSelect={() => item.run(app, facts)}
+    >
       {item.label(facts)}
       {item.note && <small className="chatMenuNote"> {item.note}</small>}
     </MenuItem>
