@@ -107,10 +107,13 @@ test("the author sees who has read and who has reacted, and can mark the chat un
   server.post(marina.id, id, "Буду");
   const reactions = `POST /v1/conversations/${id}/messages/${own.id}/reactions`;
   for (const person of [marina, ilya, olga]) await server.request(person.id, reactions, { emoji: "🔥" });
-  const { page } = await openPerson(pavel);
+  // A small laptop that enlarges everything.
+  const { page } = await openPerson(pavel, { viewport: { width: 1093, height: 530 } });
   await openChat(page, GROUP.title);
 
   await choose(page, "Начинаем", "Прочитано 1 из 3");
+  const menu = page.getByRole("menu", { name: "Действия с сообщением" });
+  expect(await menu.evaluate(({ scrollHeight, clientHeight }) => scrollHeight - clientHeight)).toBe(0);
   const readers = page.getByRole("dialog", { name: "Кто прочитал сообщение" });
   await readers.getByText(marina.name).waitFor();
   await server.request(ilya.id, `POST /v1/conversations/${id}/read`);

@@ -18,9 +18,9 @@ export function writeMiniCallPosition(position: Point): void {
   writeStored(POSITION_KEY, JSON.stringify(position));
 }
 
-/** On the right, above the composer and what one has just written. */
+/** On the right: above the composer and what one has just written, or in a low window under the header. */
 export function defaultMiniCallPosition({ width, height }: Size): Point {
-  return { x: Math.max(MINI_CALL_MARGIN, width - 376), y: Math.max(MINI_CALL_MARGIN, height - 556) };
+  return { x: width - 376, y: Math.max(height - 556, Math.min(72, height - 396)) };
 }
 
 export function clampMiniCallPosition({ x, y }: Point, viewport: Size, frame: Size): Point {
