@@ -25,7 +25,7 @@ export function RecapAttachmentView({
       assetToken={assetToken}
       onClose={onClose}
       onGoToMessage={onGoToMessage}
-      onMarkdownOpen={() => app.do.viewer.openViewer({ ...viewer, plain: true })}
+      onMarkdownOpen={() => app.do.viewer.openViewer({ ...viewer, plainMarkdown: true })}
       onOpenProfile={(person) => openRecapProfile(app, person)}
     />
   );

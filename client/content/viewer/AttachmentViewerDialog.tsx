@@ -35,9 +35,9 @@ export function AttachmentViewerDialog() {
   const assetToken = useSlice(sessionState, ({ session }) => session?.accessToken ?? "");
   const item = viewer?.items[viewer.index];
   if (!viewer || !item) return null;
-  const { kind, items, plain, onGoToMessage, onOpenMessageLink } = viewer;
+  const { kind, items, plainMarkdown, onGoToMessage, onOpenMessageLink } = viewer;
   const Viewer = VIEWERS[kind];
-  const special = plain ? undefined : findAttachmentViews(app, kind);
+  const special = plainMarkdown ? undefined : findAttachmentViews(app, kind);
 
   function goToMessage(messageId: string) {
     closeViewer();

@@ -1,5 +1,5 @@
 import { Stepper } from "../../look/controls/Stepper.tsx";
-import { clampViewerZoom, VIEWER_MAX_ZOOM, VIEWER_MIN_ZOOM } from "./viewerRules.ts";
+import { clampViewerZoom, VIEWER_MAX_ZOOM, VIEWER_MIN_ZOOM, VIEWER_ZOOM_STEP } from "./viewerRules.ts";
 import "./ZoomStepper.css";
 
 interface ZoomStepperProps {
@@ -11,8 +11,8 @@ interface ZoomStepperProps {
 }
 
 export function ZoomStepper({ zoom, maxZoom = VIEWER_MAX_ZOOM, subject, onZoom }: ZoomStepperProps) {
-  // A quarter, or more where there is a longer way to go.
-  const step = maxZoom / 16;
+  // Larger where there is a longer way to go.
+  const step = (VIEWER_ZOOM_STEP * maxZoom) / VIEWER_MAX_ZOOM;
   const percent = `${Math.round(zoom * 100)}%`;
   return (
     <Stepper

@@ -11,6 +11,7 @@ type ScrollArea = Pick<
 
 export const VIEWER_MIN_ZOOM = 0.5;
 export const VIEWER_MAX_ZOOM = 4;
+export const VIEWER_ZOOM_STEP = 0.25;
 const VIEWER_WHEEL_ZOOM_RATE = 0.0035;
 
 export function clampViewerZoom(zoom: number, maxZoom = VIEWER_MAX_ZOOM): number {

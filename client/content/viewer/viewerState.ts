@@ -17,7 +17,7 @@ export interface AttachmentViewerState {
   readonly items: readonly ViewerMediaItem[];
   readonly index: number;
   /** Shows the file as what it is, whatever a feature above makes of it. */
-  readonly plain?: boolean;
+  readonly plainMarkdown?: boolean;
   /** Adds the button that leaves the viewer for the message. */
   onGoToMessage?(messageId: string): void;
   /** Returns whether it has followed a link inside a document; the viewer then closes. */

@@ -21,7 +21,8 @@ export function FileCards(props: ContentProps) {
     <div className="fileCards">
       {albumLayout(message.attachments).otherAttachments.map((attachment, index) => {
         const viewer = fileViewerState({ attachment, originLabel: originLabel(props), messageId: message.id });
-        const open = (plain = false) => app.do.viewer.openViewer({ ...viewer, plain, onOpenMessageLink });
+        const open = (plainMarkdown = false) =>
+          app.do.viewer.openViewer({ ...viewer, plainMarkdown, onOpenMessageLink });
         const card = (
           <MessageFileAttachmentCard
             key={index}
