@@ -36,6 +36,9 @@ test("pictures and a video are looked at, copied and saved", async ({ openPerson
 
   await button(page, /^Озеро/).press("Enter");
   await viewer(page).getByText("2 / 4").waitFor();
+  const showsMenu = (image: Element) =>
+    image.dispatchEvent(new MouseEvent("contextmenu", { bubbles: true, cancelable: true }));
+  expect(await viewer(page).locator("img[data-loaded]").evaluate(showsMenu)).toBe(false);
   await button(page, "Копировать").click();
   await page.getByText("Изображение скопировано.").waitFor();
   expect(await page.evaluate(async () => (await navigator.clipboard.read())[0]?.types)).toContain("image/png");
@@ -87,6 +90,11 @@ test("voice notes play one at a time and are transcribed; documents open and are
   await expect.poll(sounding).toEqual([true, false]);
   await listen.last().click();
   await expect.poll(sounding).toEqual([false, true]);
+  const note = page.locator("audio").last();
+  await note.evaluate((audio: HTMLAudioElement) => void (audio.loop = true));
+  await button(page, /^Ролик/).click();
+  await expect.poll(() => note.evaluate((audio: HTMLAudioElement) => audio.paused)).toBe(true);
+  await closeViewer(page);
   await page.getByLabel("Место в записи").last().click();
   await page.keyboard.type("OK");
   await fieldText(page).toBe("OK");
@@ -140,13 +148,15 @@ test("a broken, empty, huge or mislabelled file says so in its place, and none r
   const { page, context } = await openPerson(PEOPLE.pavel);
   await openChat(page, CHATS.pavelMarina.title);
 
-  await button(page, "схема.svg").scrollIntoViewIfNeeded();
+  await button(page, "битое.png").scrollIntoViewIfNeeded();
   await expect.poll(() => page.getByText("Не удалось открыть", { exact: true }).count()).toBe(3);
-  await button(page, "схема.svg").click();
+  await button(page, /схема\.svg/).click();
   await viewer(page).locator("img[data-loaded]").waitFor();
+  await closeViewer(page);
+  await button(page, "битое.png").click();
   for (const sentence of ["открыть изображение.", "открыть HEIC-изображение.", "воспроизвести видео."]) {
-    await page.keyboard.press("ArrowRight");
     await viewer(page).getByText(`Не удалось ${sentence}`).waitFor();
+    await page.keyboard.press("ArrowRight");
   }
   await closeViewer(page);
 
