@@ -1,4 +1,3 @@
-import { jitteredDelay } from "../../core/scheduling/backoff.ts";
 import { startPeriodicTask } from "../../core/scheduling/periodicTask.ts";
 import { onDemand } from "../../frame/onDemand.ts";
 import { later } from "../../runtime/later.ts";
@@ -11,8 +10,8 @@ import { findConferences } from "./conferences/findConferences.ts";
 import { reloadMarker } from "./conferences/reloadMarker.ts";
 import { refreshCalls } from "./refreshCalls.ts";
 
-const callsPauseMs = () => jitteredDelay(4000);
-const conferencesPauseMs = () => jitteredDelay(15_000);
+const CALLS_POLL_MS = 4000;
+const CONFERENCES_POLL_MS = 15_000;
 
 export const callsFeature: Feature = {
   handlers: {
@@ -42,8 +41,8 @@ export const callsFeature: Feature = {
         if (isConnected(app)) return void refreshBoth(app);
         // Without the socket nobody tells who rings.
         const polls = [
-          startPeriodicTask((signal) => refreshCalls(app, signal), callsPauseMs, { immediate: false }),
-          startPeriodicTask(() => findConferences(app), conferencesPauseMs, { immediate: false }),
+          startPeriodicTask((signal) => refreshCalls(app, signal), CALLS_POLL_MS, { immediate: false }),
+          startPeriodicTask(() => findConferences(app), CONFERENCES_POLL_MS, { immediate: false }),
         ];
         return () => polls.forEach((poll) => poll.stop());
       },

@@ -1,4 +1,5 @@
 import { MAX_TIMER_DELAY_MS } from "./abortableDelay.ts";
+import { jitteredDelay } from "./backoff.ts";
 import { runScheduled } from "./runScheduled.ts";
 
 export interface PeriodicTask {
@@ -13,7 +14,10 @@ export interface PeriodicTaskOptions {
   minimumTriggerMs?: number;
 }
 
-/** The interval counts from the end of a pass. With `MAX_TIMER_DELAY_MS` the task runs only when triggered. */
+/**
+ * The interval counts from the end of a pass. A fixed one is spread, one that is asked for is kept. With
+ * `MAX_TIMER_DELAY_MS` the task runs only when triggered.
+ */
 export function startPeriodicTask(
   task: (signal: AbortSignal) => unknown,
   interval: number | (() => number),
@@ -25,7 +29,7 @@ export function startPeriodicTask(
   let stopped = false;
   let endedAt = -Infinity;
 
-  function arm(delay = typeof interval === "function" ? interval() : interval) {
+  function arm(delay = typeof interval === "function" ? interval() : jitteredDelay(interval)) {
     clearTimeout(timer);
     if (!stopped) timer = setTimeout(() => void pass(), Math.min(delay, MAX_TIMER_DELAY_MS));
   }

@@ -1,6 +1,5 @@
 import { isConnected } from "../login.ts";
 import { inviteOnlySignupActive } from "../../core/config/runtimeConfig.ts";
-import { jitteredDelay } from "../../core/scheduling/backoff.ts";
 import { startPeriodicTask } from "../../core/scheduling/periodicTask.ts";
 import type { AppRuntime, Effect, Feature } from "../../runtime/runtime.ts";
 import { isAdmitted } from "../terms/termsState.ts";
@@ -8,7 +7,7 @@ import { lazyDialog } from "../../frame/layout/lazyDialog.tsx";
 import { navigation } from "../../frame/navigation/navigationState.ts";
 import { createInviteHandlers } from "./inviteHandlers.ts";
 
-const pollPauseMs = () => jitteredDelay(4000);
+const DISCONNECTED_POLL_MS = 4000;
 
 const isPageOpen = (app: AppRuntime) => app.slice(navigation).get().sidePage === "invites";
 
@@ -32,7 +31,7 @@ const effects: Effect[] = [
     inputs: (app) => [isAdmitted(app), isConnected(app)],
     run(app) {
       if (!isAdmitted(app) || isConnected(app)) return;
-      const poll = startPeriodicTask(app.do.invites.loadInvitesSummary, pollPauseMs, { immediate: false });
+      const poll = startPeriodicTask(app.do.invites.loadInvitesSummary, DISCONNECTED_POLL_MS, { immediate: false });
       return () => poll.stop();
     },
   },
