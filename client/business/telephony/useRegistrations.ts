@@ -1,5 +1,5 @@
 import { useCallback, useEffect, useRef, useState } from "react";
-import { serverNow } from "../../../shared/serverClock.ts";
+import { useClock } from "../../core/dates/useClock.ts";
 import { startPeriodicTask, type PeriodicTask } from "../../core/scheduling/periodicTask.ts";
 import { useApp } from "../../runtime/context.ts";
 import { refreshSipRegistrationStatus } from "./telephonyActions.ts";
@@ -18,18 +18,18 @@ export interface Registrations {
 /** Follows the registrations of a space that has been loaded, for as long as its page is open and seen. */
 export function useRegistrations(spaceId: string): Registrations {
   const app = useApp();
-  const [state, setState] = useState(() => ({ now: serverNow(), refreshing: false, failed: false }));
+  const now = useClock(REFRESH_MS);
+  const [state, setState] = useState({ refreshing: false, failed: false });
   const task = useRef<PeriodicTask>(null);
 
   useEffect(() => {
     async function follow(signal: AbortSignal) {
-      setState((held) => ({ ...held, now: serverNow() }));
       if (document.hidden) return;
       const failed = await refreshSipRegistrationStatus(app, spaceId, signal).then(
         () => false,
         () => true,
       );
-      if (!signal.aborted) setState({ now: serverNow(), refreshing: false, failed });
+      if (!signal.aborted) setState({ refreshing: false, failed });
     }
     const following = startPeriodicTask(follow, REFRESH_MS, { immediate: false });
     task.current = following;
@@ -40,5 +40,5 @@ export function useRegistrations(spaceId: string): Registrations {
     setState((held) => ({ ...held, refreshing: true }));
     task.current?.trigger();
   }, []);
-  return { ...state, refresh };
+  return { ...state, now, refresh };
 }

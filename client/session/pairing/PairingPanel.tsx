@@ -1,6 +1,5 @@
 import { useEffect, useEffectEvent, useMemo, useRef, useState } from "react";
 import { useStore } from "zustand";
-import { serverNow } from "../../../shared/serverClock.ts";
 import { classNames } from "../../look/classNames.ts";
 import { Button } from "../../look/controls/Button.tsx";
 import { TextField } from "../../look/controls/Field.tsx";
@@ -86,7 +85,7 @@ function PairingSteps({ flow }: { flow: PairingFlow }) {
   const state = useStore(flow.store);
   const { view, preview, receiver, busy } = state;
   const [deviceName, setDeviceName] = useState("Мой компьютер");
-  const secondsLeft = useSecondsUntil(view && Date.parse(view.expires_at), serverNow);
+  const secondsLeft = useSecondsUntil(view && Date.parse(view.expires_at));
   const actions = useRef<HTMLDivElement>(null);
 
   const error = state.error || state.pollError;

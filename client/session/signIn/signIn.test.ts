@@ -1,4 +1,5 @@
 import { expect, test } from "vitest";
+import { serverNow } from "../../../shared/serverClock.ts";
 import { RATE_LIMITED_TEXT } from "../../core/requests/failureTexts.ts";
 import { offline, refusal } from "../testing/scriptedServer.ts";
 import { createSessionRig } from "../testing/sessionRig.ts";
@@ -101,7 +102,7 @@ test("a refused resend takes the server's wait and channels, and keeps the code 
   await signIn.requestLoginCode();
   server.answer("POST /v1/auth/resend-otp", refusal(429, "slow_down", { retry_after_seconds: 75 }));
   await signIn.resendLoginCode("sms");
-  expect(secondsUntil(shown().otpRetryAt, performance.now())).toBe(75);
+  expect(secondsUntil(shown().otpRetryAt, serverNow())).toBe(75);
   server.answer("POST /v1/auth/resend-otp", offline);
   await signIn.resendLoginCode("sms");
   expect(shown()).toMatchObject({ errorText: expect.stringContaining("Нет связи"), statusText: "" });

@@ -15,7 +15,7 @@ export const signInForm = defineSlice("signInForm", "account", () => ({
   authenticatorState: null as AuthenticatorChallenge | null,
   /** What the server offers in place of a channel that has failed, which may be nothing. Null until one has. */
   failedAvailableChannels: null as readonly string[] | null,
-  /** From when a new code may be asked for, on the clock of `performance.now()`. */
+  /** From when a new code may be asked for, by the server's clock. */
   otpRetryAt: null as number | null,
 }));
 

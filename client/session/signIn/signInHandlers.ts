@@ -1,3 +1,4 @@
+import { serverNow } from "../../../shared/serverClock.ts";
 import {
   apiJoinWaitlist,
   apiRequestAuthenticatorLogin,
@@ -257,5 +258,5 @@ function isDeliveryFailure(error: unknown): error is ApiRequestError {
 }
 
 function inSeconds(seconds: number | null | undefined): number {
-  return performance.now() + (seconds ?? 0) * 1000;
+  return serverNow() + (seconds ?? 0) * 1000;
 }

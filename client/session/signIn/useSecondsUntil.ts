@@ -1,9 +1,10 @@
 import { useSyncExternalStore } from "react";
+import { serverNow } from "../../../shared/serverClock.ts";
 import { secondsUntil } from "./signInTexts.ts";
 
-/** Counts down to a time of the page's own clock, or of the one given; 0 once it has passed, and without one. */
-export function useSecondsUntil(deadline: number | null, clock = () => performance.now()): number {
-  return useSyncExternalStore(everyQuarterSecond, () => secondsUntil(deadline, clock()));
+/** Counts down to a time of the server; 0 once it has passed, and without one. */
+export function useSecondsUntil(deadline: number | null): number {
+  return useSyncExternalStore(everyQuarterSecond, () => secondsUntil(deadline, serverNow()));
 }
 
 function everyQuarterSecond(tick: () => void): () => void {

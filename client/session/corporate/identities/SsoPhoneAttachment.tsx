@@ -1,6 +1,5 @@
 import { type SyntheticEvent, useEffect, useMemo } from "react";
 import { useStore } from "zustand";
-import { serverNow } from "../../../../shared/serverClock.ts";
 import { Button } from "../../../look/controls/Button.tsx";
 import { TextField } from "../../../look/controls/Field.tsx";
 import { CheckGlyph, MobileGlyph } from "../../../look/icons/glyphs.ts";
@@ -124,7 +123,7 @@ function PhoneField({ flow: { store }, disabled }: { flow: PhoneAttachmentFlow; 
 
 function CodeField({ flow: { store }, disabled }: { flow: PhoneAttachmentFlow; disabled: boolean }) {
   const { phone, code, link } = useStore(store);
-  const seconds = useSecondsUntil(link && Date.parse(link.expires_at), serverNow);
+  const seconds = useSecondsUntil(link && Date.parse(link.expires_at));
   return (
     <>
       <p className="handshakeText">Введите код из SMS для номера {phone}. Код обычного входа не подходит.</p>

@@ -1,6 +1,5 @@
 import { useEffect, useMemo } from "react";
 import { useStore } from "zustand";
-import { serverNow } from "../../../../shared/serverClock.ts";
 import { minutesAndSeconds } from "../../../core/dates/durationTexts.ts";
 import { Button } from "../../../look/controls/Button.tsx";
 import { ArrowUpRightGlyph, BuildingGlyph } from "../../../look/icons/glyphs.ts";
@@ -96,7 +95,7 @@ export function SsoLogin<Result>(props: SsoLoginProps<Result>) {
 
 /** A timer, not a status: a screen reader would read a status out every second. */
 function Countdown({ expiresAt }: { expiresAt: string }) {
-  const seconds = useSecondsUntil(Date.parse(expiresAt), serverNow);
+  const seconds = useSecondsUntil(Date.parse(expiresAt));
   return (
     <p className="handshakeProgress" role="timer">
       <Spinner />

@@ -1,4 +1,5 @@
 import { useEffect, useRef, useState } from "react";
+import { serverNow } from "../../../../shared/serverClock.ts";
 import { useSecondsUntil } from "../../signIn/useSecondsUntil.ts";
 import type { SsoClient } from "../client/ssoClient.ts";
 import { SsoError, ssoErrorMessage } from "../client/ssoError.ts";
@@ -36,7 +37,7 @@ export function useSsoProviderLookup(client: SsoClient) {
     } catch (failure) {
       if (signal.aborted) return;
       setLookup({ error: ssoErrorMessage(failure) });
-      if (failure instanceof SsoError && failure.retryAfter > 0) setRetryAt(performance.now() + failure.retryAfter);
+      if (failure instanceof SsoError && failure.retryAfter > 0) setRetryAt(serverNow() + failure.retryAfter);
     }
   }
 
