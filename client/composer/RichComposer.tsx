@@ -10,7 +10,7 @@ import {
 } from "react";
 import { useStore } from "zustand";
 import { COMPOSER_INPUT_CLASS } from "../../shared/desktop/bridge.ts";
-import { lazyView } from "../frame/layout/lazyView.tsx";
+import { lazyExtra } from "../frame/layout/lazyView.tsx";
 import { ComposerController, wantsToolbar } from "./ComposerController.ts";
 import { handleComposerKey } from "./composerKeyboard.ts";
 import { exitQuoteWithParagraph } from "./editing/blockRules.ts";
@@ -20,16 +20,8 @@ import "./composerField.css";
 import "./RichComposer.css";
 
 // The keys work without either of them, and the next selection or "@" asks for the code again.
-const FormatToolbar = lazyView(
-  async () => (await import("./FormatToolbar.tsx")).FormatToolbar,
-  null,
-  () => null,
-);
-const MentionPicker = lazyView(
-  async () => (await import("./mentions/MentionPicker.tsx")).MentionPicker,
-  null,
-  () => null,
-);
+const FormatToolbar = lazyExtra(async () => (await import("./FormatToolbar.tsx")).FormatToolbar);
+const MentionPicker = lazyExtra(async () => (await import("./mentions/MentionPicker.tsx")).MentionPicker);
 
 /**
  * Rich text in place, Markdown towards the host. The toolbar and the mention picker float above the nearest

@@ -3,7 +3,7 @@ import { canCallChat, isServiceQueueChat } from "../../conversations/display/ser
 import { spaceList } from "../../conversations/list/conversationList.ts";
 import { useUserFacts } from "../../conversations/display/userFacts.ts";
 import { serviceQueues } from "../../conversations/serviceQueues/serviceQueues.ts";
-import { lazyView } from "../../frame/layout/lazyView.tsx";
+import { lazyExtra } from "../../frame/layout/lazyView.tsx";
 import { IconButton } from "../../look/controls/IconButton.tsx";
 import { PhoneGlyph, VideoCameraGlyph } from "../../look/icons/glyphs.ts";
 import type { ConversationSummary } from "../../records/conversation.ts";
@@ -12,11 +12,7 @@ import { conferenceOfChat, mayStartInChannel } from "../state/conferences/chatCo
 import { conferences } from "../state/conferenceState.ts";
 import { usePress } from "./usePress.ts";
 
-const AttendanceBadge = lazyView(
-  async () => (await import("./AttendanceBadge.tsx")).AttendanceBadge,
-  null,
-  () => null,
-);
+const AttendanceBadge = lazyExtra(async () => (await import("./AttendanceBadge.tsx")).AttendanceBadge);
 
 /** In a call the camera is turned on from within; a space's group meets in its conference, but not with a client. */
 export function CallButtons({ chat }: { chat: ConversationSummary }) {

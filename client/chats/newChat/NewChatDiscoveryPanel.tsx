@@ -2,7 +2,7 @@ import { useState } from "react";
 import { Button } from "../../look/controls/Button.tsx";
 import { ArrowLeftGlyph, PhoneGlyph, SearchGlyph } from "../../look/icons/glyphs.ts";
 import { Dialog } from "../../look/overlays/Dialog.tsx";
-import { useApp, useSlice } from "../../runtime/context.ts";
+import { useSlice } from "../../runtime/context.ts";
 import { MemberChips } from "../picker/MemberChips.tsx";
 import { memberSelection } from "../picker/memberSelection.ts";
 import { openPicker, type PickedFor } from "../picker/openPicker.ts";
@@ -11,14 +11,12 @@ import { UserSearchPanel } from "./UserSearchPanel.tsx";
 import "./NewChatDiscoveryPanel.css";
 
 /** Finds somebody to write to; while members are being picked, it takes a whole list of numbers for them. */
-export function NewChatDiscoveryPanel() {
-  const { showSidePage } = useApp().do.navigation;
-  const close = () => showSidePage(null);
+export function NewChatDiscoveryPanel({ onClose }: { onClose(): void }) {
   const [byNumber, setByNumber] = useState(false);
   const pickedFor = useSlice(openPicker, (picker) => picker.numbersFor);
 
   return (
-    <Dialog className="newChat dialog-fullOnPhone" title="Контакты" closeLabel="Закрыть" onClose={close}>
+    <Dialog className="newChat dialog-fullOnPhone" title="Контакты" closeLabel="Закрыть" onClose={onClose}>
       <p>Найдите знакомых</p>
       {!pickedFor && (
         <div className="newChatHeading">
@@ -31,7 +29,7 @@ export function NewChatDiscoveryPanel() {
       {byNumber || pickedFor ? (
         <>
           <PhoneNumberForm takesList={pickedFor !== null} />
-          {pickedFor && <PickedList pickedFor={pickedFor} onDone={close} />}
+          {pickedFor && <PickedList pickedFor={pickedFor} onDone={onClose} />}
           <DiscoveredUsers forGroup={pickedFor !== null} />
         </>
       ) : (

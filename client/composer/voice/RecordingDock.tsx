@@ -1,13 +1,12 @@
 import { useIsCallShownFull } from "../../calls/state/shownSession.ts";
 import { classNames } from "../../look/classNames.ts";
-import { useApp, useSlice } from "../../runtime/context.ts";
+import { useSlice } from "../../runtime/context.ts";
 import { RecordingBar } from "./RecordingBar.tsx";
-import { closeVoiceNote, voiceNotes } from "./voiceNotes.ts";
+import { voiceNotes } from "./voiceNotes.ts";
 import "./RecordingDock.css";
 
 /** Stands in for the composer's bar while something covers that: an open microphone is never out of sight. */
-export function RecordingDock() {
-  const app = useApp();
+export function RecordingDock({ onClose }: { onClose(): void }) {
   const isBarShown = useSlice(voiceNotes, (state) => state.isBarShown);
   const isBehindCall = useIsCallShownFull();
   if (isBarShown && !isBehindCall) return null;
@@ -16,7 +15,7 @@ export function RecordingDock() {
       className={classNames("recordingDock", isBehindCall && "recordingDock-overCall")}
       aria-label="Запись голосового"
     >
-      <RecordingBar onClose={() => closeVoiceNote(app)} />
+      <RecordingBar onClose={onClose} />
     </section>
   );
 }

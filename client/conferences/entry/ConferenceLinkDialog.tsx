@@ -8,12 +8,12 @@ import { conferenceLink } from "../../session/guestConference/conferenceLink.ts"
 import "./entry.css";
 
 /** For somebody who is signed in and has followed a link in a browser: here, or in the installed app. */
-export function ConferenceLinkDialog() {
+export function ConferenceLinkDialog({ onClose }: { onClose(): void }) {
   const app = useApp();
   const hintId = useId();
   const { conferenceLanding: conference, conferenceLandingError: error } = useSlice(conferenceLink, (link) => link);
   const [appTried, setAppTried] = useState(false);
-  const { forgetConferenceLink, openConferenceInDesktopApp, continueConferenceInBrowser } = app.do.conferenceLink;
+  const { openConferenceInDesktopApp, continueConferenceInBrowser } = app.do.conferenceLink;
   const description = conference?.description?.trim();
   const arrow = <ChevronRightGlyph size="small" />;
 
@@ -35,7 +35,7 @@ export function ConferenceLinkDialog() {
         </>
       }
       closeLabel="Закрыть приглашение"
-      onClose={forgetConferenceLink}
+      onClose={onClose}
     >
       {error ? (
         <Banner variant="danger">{error}</Banner>

@@ -40,13 +40,8 @@ export function dialogOf<T extends DialogType>(
 }
 
 /** For `Feature.dialogs`. Its code loads when it first opens; if it fails, it closes again and the chats stay. */
-export function lazyDialog<State extends object>({
-  slice,
-  isOpen,
-  load,
-  close,
-  isBeside,
-}: LazyDialog<State>): ComponentType {
+export function lazyDialog<State extends object>(dialog: LazyDialog<State>): ComponentType {
+  const { slice, isOpen, load, close, isBeside } = dialog;
   const Dialog = lazyMenu(load, "Не удалось открыть окно", isBeside ? undefined : OpeningDialog);
   return function LazyDialogSlot() {
     const app = useApp();

@@ -5,8 +5,8 @@ import { FailureBoundary } from "./FailureBoundary.tsx";
 import { lazyCode, type LazyView } from "./lazyView.tsx";
 
 /**
- * A menu or a sheet whose code loads when it first opens. If that fails, it closes again and says so. The placeholder of
- * a dialog that is typed into is `OpeningDialog`.
+ * A menu or a dialog whose code loads when it first opens. If that fails, it closes again and says so. The placeholder of
+ * one that is typed into is `OpeningDialog`.
  */
 export function lazyMenu<Props extends { onClose(): void }>(
   load: () => Promise<ComponentType<Props>>,

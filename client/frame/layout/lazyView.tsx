@@ -27,7 +27,12 @@ export function lazyView<Props extends object>(
   return Object.assign(Guarded, { preload });
 }
 
-/** The same without a boundary: a failed load is thrown to the nearest one. */
+/** For what one can do without: while its code loads, and where that fails, nothing stands in its place. */
+export function lazyExtra<Props extends object>(load: () => Promise<ComponentType<Props>>): LazyView<Props> {
+  return lazyView(load, null, () => null);
+}
+
+/** Without a boundary of its own: a failed load is thrown to the nearest one. */
 export function lazyCode<Props extends object>(
   load: () => Promise<ComponentType<Props>>,
   placeholder?: ReactNode | ((props: Props) => ReactNode),

@@ -10,7 +10,7 @@ import "./ReportDialog.css";
 
 const MAX_DETAILS_LENGTH = 2000;
 
-export function ReportDialog() {
+export function ReportDialog({ onClose }: { onClose(): void }) {
   const { safety } = useApp().do;
   const targetIsAI = useSlice(safetyState, (state) => state.reportTarget?.targetIsAI ?? false);
   const busy = useSlice(safetyState, (state) => state.reportSubmitting);
@@ -22,7 +22,7 @@ export function ReportDialog() {
       title={targetIsAI ? "Пожаловаться на ответ AI" : "Пожаловаться"}
       closeLabel="Закрыть"
       dismissible={!busy}
-      onClose={safety.closeReportDialog}
+      onClose={onClose}
       footer={
         <Button variant="primary" busy={busy} onClick={() => void safety.submitReport(reason, details)}>
           {busy ? "Отправляем..." : "Отправить жалобу"}

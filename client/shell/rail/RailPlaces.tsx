@@ -7,7 +7,7 @@ import { isSuspended } from "../../conversations/list/conversationList.ts";
 import { useUnreadTotals } from "../../conversations/list/listViews.ts";
 import { Avatar } from "../../core/avatars/Avatar.tsx";
 import { lazyMenu } from "../../frame/layout/lazyMenu.tsx";
-import { lazyView } from "../../frame/layout/lazyView.tsx";
+import { lazyExtra } from "../../frame/layout/lazyView.tsx";
 import { navigation, type SidebarScope } from "../../frame/navigation/navigationState.ts";
 import { FolderGlyph, HashGlyph } from "../../look/icons/glyphs.ts";
 import type { Point } from "../../look/overlays/placement.ts";
@@ -17,11 +17,7 @@ import { RailButton } from "./RailButton.tsx";
 import type { RailDragItem } from "./railDragging.ts";
 
 const RailMenu = lazyMenu(async () => (await import("./RailMenu.tsx")).RailMenu);
-const RailDropZone = lazyView(
-  async () => (await import("./RailDropZone.tsx")).RailDropZone,
-  null,
-  () => null,
-);
+const RailDropZone = lazyExtra(async () => (await import("./RailDropZone.tsx")).RailDropZone);
 
 /** The spaces and the personal folders, in the order that the user has given them. */
 export function RailPlaces({ wide }: { wide: boolean }) {

@@ -11,18 +11,14 @@ import { Tooltip } from "../../look/overlays/Tooltip.tsx";
 import { useMenuButton } from "../../look/overlays/useMenuButton.ts";
 import { useApp, useSlice } from "../../runtime/context.ts";
 import { lazyMenu } from "../../frame/layout/lazyMenu.tsx";
-import { lazyView } from "../../frame/layout/lazyView.tsx";
+import { lazyExtra } from "../../frame/layout/lazyView.tsx";
 import { navigation } from "../../frame/navigation/navigationState.ts";
 import { realtimeLink } from "../../frame/realtime/realtimeLink.ts";
 import { useConnectivityIndicator } from "../../conversations/connectivity/useConnectivityIndicator.ts";
 import { SECTIONS } from "../rail/sections.ts";
 
 const CreateMenu = lazyMenu(async () => (await import("./SidebarCreateMenu.tsx")).SidebarCreateMenu);
-const SpaceTint = lazyView(
-  async () => (await import("../../spaces/tint/SpaceTint.tsx")).SpaceTint,
-  null,
-  () => null,
-);
+const SpaceTint = lazyExtra(async () => (await import("../../spaces/tint/SpaceTint.tsx")).SpaceTint);
 
 export function SidebarHeader() {
   const { spaces } = useApp().do;

@@ -1,5 +1,5 @@
 import { lineFailure } from "../../frame/layout/FailureBoundary.tsx";
-import { lazyView } from "../../frame/layout/lazyView.tsx";
+import { lazyExtra, lazyView } from "../../frame/layout/lazyView.tsx";
 
 /**
  * What a thread has only when its rows come and go. The environment is asked here itself: a bundler follows an import
@@ -9,11 +9,7 @@ export const boundedHistoryViews =
   import.meta.env?.VITE_ENABLE_BOUNDED_HISTORY === "true"
     ? {
         Bars: lazyView(async () => (await import("./BoundedHistoryBars.tsx")).BoundedHistoryBars, null, lineFailure),
-        Selection: lazyView(
-          async () => (await import("./CrossMessageSelection.ts")).CrossMessageSelection,
-          null,
-          () => null,
-        ),
+        Selection: lazyExtra(async () => (await import("./CrossMessageSelection.ts")).CrossMessageSelection),
         /** A player would fall silent with its row. */
         VoiceMessageButton: lazyView(
           async () => (await import("./VoiceMessageButton.tsx")).VoiceMessageButton,

@@ -6,7 +6,7 @@ import { openConversation } from "../../conversations/history/openConversation.t
 import { useOpenConversation } from "../../conversations/list/listViews.ts";
 import { lineFailure } from "../../frame/layout/FailureBoundary.tsx";
 import { lazyMenu } from "../../frame/layout/lazyMenu.tsx";
-import { lazyView } from "../../frame/layout/lazyView.tsx";
+import { lazyExtra, lazyView } from "../../frame/layout/lazyView.tsx";
 import { OpeningDialog } from "../../frame/layout/OpeningDialog.tsx";
 import { classNames } from "../../look/classNames.ts";
 import { IconButton } from "../../look/controls/IconButton.tsx";
@@ -27,11 +27,7 @@ import { DraftMediaComposer } from "./files/mediaComposer.ts";
 import "./ComposerArea.css";
 
 // Most such chats have no keyboard, so a failure to ask for one is not shown.
-const BotComposer = lazyView(
-  async () => (await import("../bots/BotComposer.tsx")).BotComposer,
-  null,
-  () => null,
-);
+const BotComposer = lazyExtra(async () => (await import("../bots/BotComposer.tsx")).BotComposer);
 const DraftCargo = lazyView(async () => (await import("./DraftCargo.tsx")).DraftCargo, null, lineFailure);
 const ComposerNotices = lazyView(
   async () => (await import("./ComposerNotices.tsx")).ComposerNotices,

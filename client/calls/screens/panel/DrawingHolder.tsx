@@ -2,6 +2,7 @@ import { useMemo } from "react";
 import { lazyView } from "../../../frame/layout/lazyView.tsx";
 import { TextButton } from "../../../look/controls/Button.tsx";
 import { Banner } from "../../../look/status/Banner.tsx";
+import { MISSING_CODE_ADVICE } from "../../../runtime/later.ts";
 import { UntouchedSheet } from "../../drawing/sheet/UntouchedSheet.tsx";
 import { listCallEndpoints } from "../../engine/participants/callEndpoints.ts";
 import { useCallPanel } from "./model/CallPanelModel.ts";
@@ -11,7 +12,7 @@ const DrawingSessions = lazyView(
   null,
   (retry) => (
     <Banner variant="warning" action={<TextButton onClick={retry}>Повторить</TextButton>}>
-      Не удалось загрузить рисование. Проверьте соединение.
+      Не удалось загрузить рисование. {MISSING_CODE_ADVICE}
     </Banner>
   ),
 );

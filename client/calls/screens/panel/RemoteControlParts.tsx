@@ -1,19 +1,11 @@
 import { lineFailure } from "../../../frame/layout/FailureBoundary.tsx";
-import { lazyView } from "../../../frame/layout/lazyView.tsx";
+import { lazyExtra, lazyView } from "../../../frame/layout/lazyView.tsx";
 import { useCallPanel } from "./model/CallPanelModel.ts";
 
 const views = () => import("../../remoteControl/remoteControlViews.ts");
-const RemoteControlEnds = lazyView(
-  async () => (await views()).RemoteControlEnds,
-  null,
-  () => null,
-);
+const RemoteControlEnds = lazyExtra(async () => (await views()).RemoteControlEnds);
 const RemoteControlBar = lazyView(async () => (await views()).RemoteControlBar, null, lineFailure);
-const RemoteControlButton = lazyView(
-  async () => (await views()).RemoteControlButton,
-  null,
-  () => null,
-);
+const RemoteControlButton = lazyExtra(async () => (await views()).RemoteControlButton);
 const RemoteControlInputLayer = lazyView(async () => (await views()).RemoteControlInputLayer, null, lineFailure);
 
 /** Goes on however the call is shown: somebody may be at this computer. */

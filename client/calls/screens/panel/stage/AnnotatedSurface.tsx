@@ -1,15 +1,10 @@
 import { type ComponentProps, useMemo } from "react";
-import { lazyView } from "../../../../frame/layout/lazyView.tsx";
+import { lazyExtra } from "../../../../frame/layout/lazyView.tsx";
 import { listCallEndpoints } from "../../../engine/participants/callEndpoints.ts";
 import { useCallPanel } from "../model/CallPanelModel.ts";
 import { useSteady } from "../model/useSteady.ts";
 
-const AnnotationLayer = lazyView(
-  async () => (await import("../../../drawing/drawingViews.ts")).AnnotationLayer,
-  null,
-  // Without its marks the picture is still worth seeing.
-  () => null,
-);
+const AnnotationLayer = lazyExtra(async () => (await import("../../../drawing/drawingViews.ts")).AnnotationLayer);
 
 type Layer = ComponentProps<typeof AnnotationLayer>;
 
