@@ -193,20 +193,15 @@ describe("keys", () => {
     expect(composer.getSnapshot().mentions).toMatchObject([{ user_id: "u1" }]);
   });
 
-  test("several lines that a phone's keyboard types at once all go in", async () => {
-    const { body } = await mount();
-    await userEvent.keyboard("a ");
-    await cdp().send("Input.insertText", { text: "b\nc" });
-    await userEvent.keyboard("d");
-    await body().toBe("a b  \ncd");
-  });
-
-  test("an Enter that a phone's keyboard types as text begins the next point", async () => {
-    const { body } = await mount({ value: "- раз" });
+  test.each([
+    ["several lines all go in", "a", "b\nc", "ab  \ncd"],
+    ["an Enter begins the next point", "- a", "\n\n", "- a\n- d"],
+  ])("of what a phone's keyboard types as text, %s", async (_, value, text, expected) => {
+    const { body } = await mount({ value });
     await userEvent.keyboard("{End}");
-    await cdp().send("Input.insertText", { text: "\n\n" });
-    await userEvent.keyboard("два");
-    await body().toBe("- раз\n- два");
+    await cdp().send("Input.insertText", { text });
+    await userEvent.keyboard("d");
+    await body().toBe(expected);
   });
 
   test.each([

@@ -3,7 +3,7 @@ import { lazyDialog } from "../frame/layout/lazyDialog.tsx";
 import type { AppRuntime, Feature } from "../runtime/runtime.ts";
 import type { JobOwner } from "./ai/jobs/imageEditOperations.ts";
 import { loadEditorCode } from "./editorLoading.ts";
-import { closeVoiceNote, endRecording, stopRecordingInCall, voiceNotes } from "./voice/voiceNotes.ts";
+import { closeVoiceNote, endRecording, giveWayToCall, voiceNotes } from "./voice/voiceNotes.ts";
 
 const IDLE_TIMEOUT_MS = 1000;
 
@@ -20,7 +20,7 @@ export const composerFeature: Feature = {
       },
     },
     endRecording,
-    stopRecordingInCall,
+    giveWayToCall,
   ],
 
   dialogs: [

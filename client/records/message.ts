@@ -233,14 +233,14 @@ export interface HistoryCursor {
 /** A phone's photo has up to 108 million. A moving picture is drawn anew for each of its frames. */
 const MOST_PIXELS = { still: 110_000_000, moving: 8_500_000 };
 
-export function isSvg({ mime_type }: Pick<Attachment, "mime_type">): boolean {
-  return /^image\/svg/i.test(mime_type);
+export function isSvg(mimeType: string): boolean {
+  return /^image\/svg/i.test(mimeType);
 }
 
-/** Two kilobytes of it can freeze all who open its chat, so without a small copy it is shown as a file. */
+/** Two kilobytes can freeze all who open the chat, so without a small copy such a picture is shown as a file. */
 export function isHeavyPicture(picture: Pick<Attachment, "mime_type" | "width" | "height">): boolean {
   const { mime_type, width = 0, height = 0 } = picture;
-  return isSvg(picture) || width * height > MOST_PIXELS[mime_type === "image/gif" ? "moving" : "still"];
+  return isSvg(mime_type) || width * height > MOST_PIXELS[mime_type === "image/gif" ? "moving" : "still"];
 }
 
 export function isMessage(value: unknown): value is Message {

@@ -46,7 +46,7 @@ export function createSharedContentLoader(app: AppRuntime, conversationId: strin
   let reading = new AbortController();
 
   function collect() {
-    // The thread may hold older ones, which wait for their page: nobody would see what is missing before them.
+    // The thread may hold older ones, which wait for their page: nobody would see what is missing in between.
     const reachedTime = cursor?.before_created_at ?? "";
     const messages = [...loaded.values(), ...live.values()].filter(
       ({ id, created_at }) => created_at >= reachedTime && !hiddenIds.has(id),

@@ -63,8 +63,8 @@ export const endRecording: Effect = {
 };
 
 /** What is said in a call is not meant for the voice note, and what a recording says is not meant for the call. */
-export const stopRecordingInCall: Effect = {
-  id: "composer.stopRecordingInCall",
+export const giveWayToCall: Effect = {
+  id: "composer.giveWayToCall",
   inputs: (app) => [currentTalk(app)],
   run(app) {
     if (!currentTalk(app)) return;

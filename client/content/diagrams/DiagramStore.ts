@@ -1,5 +1,6 @@
 import { messageOf } from "../../../shared/untrusted.ts";
 import { waitForTypographyFonts } from "../../look/fonts/waitForTypographyFonts.ts";
+import { MISSING_CODE_ADVICE } from "../../runtime/later.ts";
 import { defineResource } from "../../runtime/runtime.ts";
 import type { DiagramPicture } from "./diagramRenderer.ts";
 import { LONGEST_DIAGRAM_SOURCE } from "./diagramSource.ts";
@@ -62,7 +63,7 @@ async function attempt(source: string, theme: DiagramTheme, wanted: AbortSignal)
   } catch (error) {
     // The renderer fetches the code of each kind of diagram by itself.
     const wasNotFetched = /failed to load|dynamically imported module|module script/i.test(messageOf(error));
-    return wasNotFetched ? { error: "Проверьте соединение.", canRetry: true } : { error: messageOf(error) };
+    return wasNotFetched ? { error: MISSING_CODE_ADVICE, canRetry: true } : { error: messageOf(error) };
   }
 }
 

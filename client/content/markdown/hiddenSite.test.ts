@@ -11,5 +11,5 @@ test.each([
   ["Смотри https://bank.ru, там всё", "https://bank.ru/", ""],
   ["Договор bank.ru.pdf", "https://disk.example/1", ""],
 ])("the words %j of a link to %j hide the site %j", (words, href, site) => {
-  expect(hiddenSite(words, href)).toBe(site);
+  expect(hiddenSite(words, href)).toBe(site && ` (${site})`);
 });

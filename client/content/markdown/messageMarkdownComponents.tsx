@@ -234,11 +234,10 @@ function link(node: Link | LinkReference | Image | ImageReference, content: Reac
   if (parseMessageLink(target)) return <a href={target}>{content}</a>;
   const href = safeHref(target);
   if (!href) return content;
-  const site = hiddenSite(markdownAstToText(node), href);
   return (
     <a href={href} target="_blank" rel="noreferrer">
       {content}
-      {site && ` (${site})`}
+      {hiddenSite(markdownAstToText(node), href)}
     </a>
   );
 }

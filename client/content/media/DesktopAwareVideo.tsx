@@ -1,5 +1,5 @@
 import { useEffect, useRef, type SyntheticEvent } from "react";
-import { keepPlayer } from "./players.ts";
+import { registerPlayer } from "./players.ts";
 
 interface VideoProps {
   src: string | undefined;
@@ -22,7 +22,7 @@ export function DesktopAwareVideo({ src, title, playbackRate, initialTime, onPos
     if (ref.current) Object.assign(ref.current, sound, { playbackRate, defaultPlaybackRate: playbackRate });
   }, [playbackRate]);
 
-  useEffect(() => keepPlayer(ref.current), []);
+  useEffect(() => registerPlayer(ref.current), []);
 
   function resume({ currentTarget: video }: SyntheticEvent<HTMLVideoElement>) {
     const time = initialTime();

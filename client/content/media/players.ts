@@ -6,7 +6,7 @@ export function pausePlayers(except?: HTMLMediaElement): void {
 }
 
 /** Only one plays at a time. What comes back is to be called when this one leaves the page. */
-export function keepPlayer(player: HTMLMediaElement | null): () => void {
+export function registerPlayer(player: HTMLMediaElement | null): () => void {
   player?.addEventListener("play", () => pausePlayers(player));
   return () => {
     // The keyboard's play key would still start it, with nothing there to stop it.

@@ -35,6 +35,6 @@ function preparedState(attachment: Attachment): string {
 function fileViewerKind(attachment: Attachment): ViewerKind {
   if (isPdfAttachment(attachment)) return "pdf";
   if (isSecureOfficeAttachment(attachment)) return "office";
-  if (isSvg(attachment)) return "media";
+  if (isSvg(attachment.mime_type)) return "media";
   return isMarkdownAttachment(attachment) ? "markdown" : "file";
 }

@@ -1,7 +1,7 @@
 import { useEffect, useRef, useState, type CSSProperties } from "react";
 import { formatElapsed } from "../../core/dates/durationTexts.ts";
 import { PauseGlyph, PlayGlyph } from "../../look/icons/glyphs.ts";
-import { keepPlayer } from "../media/players.ts";
+import { registerPlayer } from "../media/players.ts";
 import { useMediaAddress } from "../media/useMediaAddress.ts";
 import "./VoicePlayer.css";
 
@@ -43,7 +43,7 @@ export function VoicePlayer({ url, token, durationMs, plays = 0 }: VoicePlayerPr
     return () => audio.pause();
   }, [playing, failed, src]);
 
-  useEffect(() => keepPlayer(ref.current), []);
+  useEffect(() => registerPlayer(ref.current), []);
 
   function moveTo(time: number) {
     position.current = time;

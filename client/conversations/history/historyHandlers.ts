@@ -282,7 +282,7 @@ export function createHistoryHandlers(app: AppRuntime): HistoryHandlers {
       const { activeConversationId, activeListEntryId: listEntryId, openWindow } = open.get();
       // A load leads elsewhere, or there anyway.
       if (loads().destination) return;
-      // Such as a photo, whose dialog has just closed: one wants to see it sent.
+      // What one has just sent stays in sight, such as a photo whose dialog has closed.
       if (openWindow.messages.at(-1)?.delivery_status === "pending") return;
       const chat = findConversation(app, activeConversationId);
       // What was marked by hand, or read while the server could not be told, has not been missed.

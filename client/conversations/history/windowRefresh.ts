@@ -60,7 +60,7 @@ async function refreshWindow(app: AppRuntime, login: Login, fresh: boolean, sign
     const wantedId = destination && intent.ensureMessageId;
     if (wantedId === open.get().focusMessageAnchorId && !holdsMessage(loaded.messages, wantedId)) {
       app.do.status.setNotice(goneText(chat));
-      // The chat opens as ever: its end would be read at once, and with it all before.
+      // The chat opens as ever: at its end, all before it would be read at once.
       app.do.history.acknowledgeFocusMessage();
       return app.do.history.setActiveConversation(conversationId, { listEntryId: open.get().activeListEntryId });
     }

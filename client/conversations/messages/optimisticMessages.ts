@@ -64,7 +64,7 @@ export function buildOptimisticMessage(user: MessageAuthor, conversationId: stri
 /** Stands for a picked file until the server has stored it. */
 export function buildLocalAttachment(messageId: string, file: File, index: number): Attachment {
   const { asFile, prepared } = getFileEditMeta(file) ?? {};
-  const type = asFile || isSvg({ mime_type: file.type }) ? "" : file.type;
+  const type = asFile || isSvg(file.type) ? "" : file.type;
   const kind = type.startsWith("image/") ? "image" : type.startsWith("video/") ? "video" : "file";
   const url = URL.createObjectURL(file);
   return {

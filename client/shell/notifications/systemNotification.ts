@@ -15,7 +15,7 @@ export interface SystemNotificationRequest {
   /** The chat whose unread message it tells of. */
   unreadIn?: string;
   urgency?: "normal" | "critical";
-  /** A browser's notifications are as well, if they aren't critical and the page has a tone of its own. */
+  /** A browser's notifications are as well, unless they are critical or the page can't sound yet. */
   silent?: boolean;
   /** A click on a browser's notification. */
   onClick(): void;

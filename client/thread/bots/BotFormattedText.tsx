@@ -59,11 +59,10 @@ function wrap(content: ReactNode, entity: BotEntity, body: string): ReactNode {
   const words = coveredText(body, entity);
   const href = isLink && safeExternalUrl(entity.url || words);
   if (!href) return content;
-  const site = hiddenSite(words, href);
   return (
     <a href={href} target="_blank" rel="noreferrer">
       {content}
-      {site && ` (${site})`}
+      {hiddenSite(words, href)}
     </a>
   );
 }

@@ -8,7 +8,7 @@ export type PhotoOwnerKind = "users" | "spaces" | "conversations";
 
 const PHOTO_TYPES = ["image/jpeg", "image/png", "image/gif", "image/webp"];
 const MAX_PHOTO_BYTES = 5 * 1024 * 1024;
-/** A small GIF can claim enough to freeze every page that shows it. */
+/** A small file can claim enough to freeze every page that shows it. */
 const MAX_PHOTO_PIXELS = 25_000_000;
 
 export function photoAddress(kind: PhotoOwnerKind, owner: HasPhoto): string {

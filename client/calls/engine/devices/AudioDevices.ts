@@ -18,7 +18,7 @@ export class AudioDevices implements EnginePart {
   readonly #microphone: Microphone;
   readonly #inventory: DeviceInventory;
   readonly #watching = new Reaction();
-  readonly #unplugging = new Reaction();
+  readonly #plugging = new Reaction();
   readonly #canChooseOutput = isAudioOutputSelectionSupported();
   #noticeTimer: ReturnType<typeof setTimeout> | undefined;
   /** Switches run one after another, so the last one decides both the room's device and ours. */
@@ -45,7 +45,7 @@ export class AudioDevices implements EnginePart {
   sync(): void {
     const { joined, room } = this.#host;
     this.#watching.to([joined], (signal) => joined && this.#inventory.watch(signal));
-    this.#unplugging.to([this.#inventory.microphones, isRoomConnected(room)], () => {
+    this.#plugging.to([this.#inventory.microphones, isRoomConnected(room)], () => {
       if (!room || !isRoomConnected(room)) return;
       this.#playOnChosen(room);
       // While names are withheld, so are the ids: a device that is not listed may well be there.

@@ -1,5 +1,5 @@
 import { createStore } from "zustand/vanilla";
-import { keepPlayer } from "../../../content/media/players.ts";
+import { registerPlayer } from "../../../content/media/players.ts";
 
 export interface PlayerState {
   readonly time: number;
@@ -23,7 +23,7 @@ export class RecapPlayer {
 
   readonly attach = (media: HTMLMediaElement | null): (() => void) => {
     this.#media = media;
-    return keepPlayer(media);
+    return registerPlayer(media);
   };
 
   seek(seconds: number): void {
