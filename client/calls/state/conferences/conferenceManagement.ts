@@ -178,6 +178,8 @@ export function createConferenceManagementHandlers(app: AppRuntime): ConferenceM
           return reply;
         }),
       );
+      // Whoever is let in comes at once, and the answer may know nothing of it.
+      void refreshConferenceSnapshot(app, conferenceId);
     },
 
     async updateConferenceParticipant(conferenceId, update) {

@@ -138,6 +138,24 @@ test("a guest is let in though the answer gets lost, and nobody is told of a fai
   expect([errorText(), stored(id)?.pending_join_requests]).toEqual(["", []]);
 });
 
+test("a guest who is in before the answer to their admission is seen there", async () => {
+  const { app, server, stored } = await withConferences();
+  const group = server.createGroup({ title: "Смотр", memberIds: [pavel.id, marina.id] });
+  const { id, join_link_token } = await act(server, pavel, `POST /v1/conversations/${group.id}/conference/start`);
+  const enter = () => act(server, denis, `POST /v1/conferences/${id}/join`, { join_link_token });
+  const isThere = () => stored(id)?.endpoints?.some(({ user_id }) => user_id === denis.id);
+  await enter();
+  await until(() => stored(id)?.pending_join_requests?.length === 1);
+  const answers = server.faults.hold("PUT /v1/conferences/:id/join-requests/:user");
+  const admitting = app.do.conferenceManagement.answerConferenceJoinRequest(id, denis.id, true);
+  const answer = await answers.next();
+  await enter();
+  await until(isThere);
+  answer.release();
+  await admitting;
+  await until(isThere);
+});
+
 test("whoever refuses a guest whom a colleague has let in learns of it", async () => {
   const { app, server, stored, notice, errorText } = await withConferences();
   const group = server.createGroup({ title: "Смотр", memberIds: [pavel.id, marina.id] });
