@@ -37,6 +37,7 @@ export async function recordVoiceNote(app: AppRuntime, conversationId: string): 
   const stop = new AbortController();
   notes.set({ conversationId, stop, recorder: null });
   const isOpen = () => notes.get().stop === stop;
+  pausePlayers();
   try {
     const { startVoiceRecorder } = await import("./voiceRecorder.ts");
     const recorder = await startVoiceRecorder(AbortSignal.any([stop.signal, loginSignal(app)]));
