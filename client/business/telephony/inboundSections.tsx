@@ -204,7 +204,7 @@ interface RouteRowProps {
 
 function RouteRow({ kind, number, entry, facts, children }: RouteRowProps) {
   const member = facts.members.find(({ user_id }) => user_id === entry.user_id);
-  const name = member ? telephonyMemberLabel(member) : entry.user_id;
+  const name = member ? telephonyMemberLabel(member) : "Не участник пространства";
   return (
     <RecordRow
       picture={<FaceOf name={name} user={member?.user} />}

@@ -31,7 +31,7 @@ export function createDiscoveryHandlers(app: AppRuntime): DiscoveryHandlers {
           apiDiscoverContacts(session.accessToken, { consent: true, phoneHashes: hashes }),
         );
         if (app.account !== account) return [];
-        storeFoundPeople(app, { ...found, asked_count: hashes.length });
+        storeFoundPeople(app, { ...found, asked_count: hashes.length + invalidEntries.length });
         const count = found.matched_count ?? 0;
         status.setStatusText(`Найдено совпадений: ${count}. Можно открыть диалог или собрать группу.`);
       } catch (error) {

@@ -115,8 +115,7 @@ export function MemberPickerPage(props: MemberPickerPageProps) {
             <p className="detailsNote">
               {allowEmptyConfirm
                 ? "Участников можно добавить сейчас или после создания группы."
-                : (props.hint ??
-                  "Отметьте участников, которых хотите добавить в группу. Они получат доступ к её истории.")}
+                : (props.hint ?? "Отметьте участников, которых хотите добавить. Им откроется вся история.")}
             </p>
           )}
         </div>

@@ -23,7 +23,7 @@ export function setPhoto(owner: HasPhoto, photo: StoredFile | undefined): void {
 export function uploadedPhoto(files: FileStore, body: RequestBody): StoredFile {
   const [photo] = body.files("photo");
   if (!photo || !isSound(photo)) {
-    throw new Refusal(400, "invalid_photo", "Выберите PNG, JPEG, GIF или WebP размером до 5 МБ.");
+    throw new Refusal(400, "invalid_photo", "Выберите PNG, JPEG, GIF или WebP до 5 МБ и 25 мегапикселей.");
   }
   return files.store(photo);
 }
