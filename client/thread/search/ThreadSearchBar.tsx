@@ -37,7 +37,6 @@ export function ThreadSearchBar({ conversationId }: { conversationId: string }) 
   }
 
   const none = results.length === 0;
-  const count = results.length === MOST_RESULTS ? `${MOST_RESULTS}+` : results.length;
   return (
     <search className="threadSearch" aria-label="Поиск по чату" onKeyDown={handleKey}>
       <div className="threadSearchBar">
@@ -62,12 +61,16 @@ export function ThreadSearchBar({ conversationId }: { conversationId: string }) 
           disabled={none}
           onClick={() => search.step(1)}
         />
-        <output>{none ? "0" : `${activeIndex + 1} / ${count}`}</output>
+        <output>{none ? "0" : `${activeIndex + 1} / ${countOf(results)}`}</output>
         <IconButton icon={CloseGlyph} label="Закрыть поиск" onClick={close} />
       </div>
       {isSearchable(query) && <Results conversationId={conversationId} search={search} />}
     </search>
   );
+}
+
+function countOf(results: readonly unknown[]): string {
+  return results.length === MOST_RESULTS ? `${MOST_RESULTS}+` : `${results.length}`;
 }
 
 function Results({ conversationId, search }: { conversationId: string; search: ThreadSearch }) {
@@ -80,7 +83,7 @@ function Results({ conversationId, search }: { conversationId: string; search: T
   if (collapsed) {
     return (
       <button type="button" className="threadSearchSummary" onClick={search.expand}>
-        Показать результаты <small>{results.length} · навигация через ↑ ↓</small>
+        Показать результаты <small>{countOf(results)} · навигация через ↑ ↓</small>
       </button>
     );
   }
