@@ -67,14 +67,14 @@ export class ReadReporter {
   isReaderAtEnd(): boolean {
     const inputs = this.#seenInputs();
     if (!inputs || !this.#mayRead(inputs) || !this.#scroll.shownBody) return false;
-    return this.#scroll.state.mode === "following" && !this.#scroll.endIsOpen;
+    return this.#scroll.isReaderAtEnd() && !this.#scroll.endIsOpen;
   }
 
   check(): void {
     const inputs = this.#seenInputs();
     if (!inputs) return;
-    if (this.isAtReadingPlace()) this.#scroll.endFocus();
-    const mayRead = this.#scroll.state.mode !== "focused" && this.#mayRead(inputs);
+    if (this.isAtReadingPlace()) this.#scroll.readOn();
+    const mayRead = !this.#scroll.state.jumped && this.#mayRead(inputs);
     if (inputs.readState.unreadCount > 0 && mayRead) this.#markVisibleUnreadRead(inputs);
     if (inputs.unread.mentionIds.length > 0) this.#markVisibleMentionsRead(inputs);
     this.#reportVisibleReactionNotifications(inputs);

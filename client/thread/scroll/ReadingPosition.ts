@@ -106,15 +106,14 @@ export class ReadingPosition {
   /** At a message that is on screen, else at the topmost one. Null until the view has landed. */
   getViewport(messageId = ""): ThreadViewport | null {
     this.#scroll.syncPosition();
-    const { settled, mode } = this.#scroll.state;
-    const rows = settled ? this.#scroll.visibleRows() : [];
+    const rows = this.#scroll.state.settled ? this.#scroll.visibleRows() : [];
     const row = rows.find((each) => each.messageId === messageId) ?? rows[0];
     if (!row) return null;
     return {
       messageId: row.messageId,
       offset: row.top,
       messageTime: row.element.dataset.messageTime ?? "",
-      isAtEnd: mode === "following",
+      isAtEnd: this.#scroll.isReaderAtEnd(),
     };
   }
 

@@ -15,25 +15,30 @@ export const nearBottomThresholdPx = 72;
 const atBottomSlackPx = 16;
 const scrollShiftTolerancePx = 0.5;
 
-/**
- * "following" stays at the newest message; "detached" keeps the rows on screen where they are. So does "focused", after a
- * jump: there nothing counts as read until the reader is back where they had left off, or goes to the end.
- */
-type ThreadScrollMode = "initializing" | "following" | "detached" | "focused";
+/** "following" stays at the newest message; "detached" keeps the rows on screen where they are. */
+type ThreadScrollMode = "initializing" | "following" | "detached";
 
 interface ThreadScrollState {
   readonly mode: ThreadScrollMode;
   /** The first positioning is done. Until then the user's scrolling never changes the mode. */
   readonly settled: boolean;
   readonly nearBottom: boolean;
+  /** A jump has led here: nothing counts as read until the reader is back where they had left off, or goes to the end. */
+  readonly jumped: boolean;
 }
 
 type ThreadScrollAction =
   | { type: "follow" }
-  | { type: "detach" }
-  | { type: "focus-finish" | "history-intent" | "user-position" | "sync-position"; nearBottom: boolean };
+  | { type: "read-on" }
+  | { type: "jump"; nearBottom: boolean; atBottom: boolean }
+  | { type: "history-intent" | "user-position" | "sync-position"; nearBottom: boolean };
 
-const initialThreadScrollState: ThreadScrollState = { mode: "initializing", settled: false, nearBottom: true };
+const initialThreadScrollState: ThreadScrollState = {
+  mode: "initializing",
+  settled: false,
+  nearBottom: true,
+  jumped: false,
+};
 
 /**
  * The only one that moves the thread. It remembers where it left the body, so every other movement is the user's
@@ -80,6 +85,11 @@ export class ThreadScrollController {
     return body !== null && !this.endIsOpen && distanceToEnd(body) <= atBottomSlackPx;
   }
 
+  /** Whoever was led there past unread messages still has them before them. */
+  isReaderAtEnd(): boolean {
+    return this.state.mode === "following" && !this.state.jumped;
+  }
+
   /** A gesture towards history detaches before the body has moved, so that an arriving message cannot undo it. */
   noteHistoryIntent(): void {
     this.syncPosition();
@@ -89,13 +99,12 @@ export class ThreadScrollController {
 
   /** A touch that has left the thread at its end was a tap, and no wish to read history. */
   noteRelease(): void {
-    if (this.state.mode === "detached" && this.isScrolledToBottom())
-      this.#dispatch({ type: "user-position", nearBottom: true });
+    if (this.isScrolledToBottom()) this.#dispatch({ type: "user-position", nearBottom: true });
   }
 
-  /** The reader is back where they had left off. */
-  endFocus(): void {
-    if (this.state.mode === "focused") this.#dispatch({ type: this.isScrolledToBottom() ? "follow" : "detach" });
+  /** What follows counts as read again. */
+  readOn(): void {
+    this.#dispatch({ type: "read-on" });
   }
 
   /** Takes in a movement made by someone else and offsets a shift of the content. Returns that movement. */
@@ -111,6 +120,7 @@ export class ThreadScrollController {
     const nearBottom = this.#isNearBottom(body);
     if (movement < 0) this.#dispatch({ type: wasFollowing ? "user-position" : "history-intent", nearBottom });
     else if (!wasFollowing) this.#dispatch({ type: movement > 0 ? "user-position" : "sync-position", nearBottom });
+    if (movement > 0 && nearBottom) this.readOn();
 
     const resized = body.scrollHeight !== this.#lastScrollHeight || body.clientHeight !== this.#lastClientHeight;
     if (resized && this.state.mode === "following") this.#scrollTo(body, body.scrollHeight);
@@ -139,7 +149,7 @@ export class ThreadScrollController {
       options.placement === "center" ? Math.max((body.clientHeight - row.offsetHeight) / 2, 0) : options.topPadding;
     this.#scrollTo(body, position - above);
     this.#anchors = [{ messageId, element: row, position }];
-    this.#dispatch({ type: "focus-finish", nearBottom: this.#isNearBottom(body) });
+    this.#dispatch({ type: "jump", nearBottom: this.#isNearBottom(body), atBottom: this.isScrolledToBottom() });
     return row;
   }
 
@@ -217,11 +227,11 @@ function layOutAround(row: HTMLElement, body: HTMLElement): void {
 }
 
 function threadScrollReducer(state: ThreadScrollState, action: ThreadScrollAction): ThreadScrollState {
-  if (action.type === "follow") return { mode: "following", settled: true, nearBottom: true };
-  if (action.type === "detach") return { ...state, mode: "detached" };
+  if (action.type === "follow") return { mode: "following", settled: true, nearBottom: true, jumped: false };
+  if (action.type === "read-on") return { ...state, jumped: false };
   const { nearBottom } = action;
-  if (action.type === "focus-finish") return { mode: "focused", settled: true, nearBottom };
+  if (action.type === "jump")
+    return { mode: action.atBottom ? "following" : "detached", settled: true, nearBottom, jumped: true };
   if (action.type === "sync-position" || !state.settled) return { ...state, nearBottom };
-  const away = state.mode === "focused" ? "focused" : "detached";
-  return { mode: action.type === "user-position" && nearBottom ? "following" : away, settled: true, nearBottom };
+  return { ...state, mode: action.type === "user-position" && nearBottom ? "following" : "detached", nearBottom };
 }

@@ -306,13 +306,16 @@ describe("read reports", () => {
     const thread = await mountThread({ messages: messages(1, 90), ...counted, ...focusOn("m60") });
     await thread.wheel(200);
     await thread.set({ ...focusOn("m90"), focusMessageRevision: 2 });
+    // One answers, and the others go on.
+    thread.frame.style.height = "500px";
+    await thread.set({ messages: messages(1, 91) });
     expect([thread.gap(), thread.actions.onMarkReadUpTo.mock.calls]).toEqual([0, []]);
     await jumpButton().click();
     expect(thread.actions.onOpenMessageReference).toHaveBeenLastCalledWith("m21");
 
     await thread.set({ ...focusOn("m60"), focusMessageRevision: 3 });
     await thread.wheel(5000);
-    expect(thread.actions.onMarkReadUpTo).toHaveBeenLastCalledWith("m90");
+    expect(thread.actions.onMarkReadUpTo).toHaveBeenLastCalledWith("m91");
   });
 
   test("wait while the history is unconfirmed, and while nobody sees the thread", async () => {
