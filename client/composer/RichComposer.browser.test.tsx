@@ -225,6 +225,13 @@ describe("keys", () => {
     await body().toBe(expected);
   });
 
+  test("a list of another kind, pasted at the end of a sublist, stays below the same point", async () => {
+    const { body } = await mount({ value: "- раз\n  - два" });
+    await userEvent.keyboard("{End}");
+    paste({ "text/html": "<ol><li>три</li><li>четыре</li></ol><p>пять</p>", "text/plain": "три" });
+    await body().toBe("- раз\n\n  - два\n\n  1. три\n  2. четыре\n\n  пять");
+  });
+
   test("shortcuts work in the Russian layout", async () => {
     const { body } = await mount({ value: "а" });
     await userEvent.keyboard("{Shift>}{Home}{/Shift}");

@@ -103,8 +103,9 @@ function convertList(list: ListNode, tokens: Tokens): List {
     const item = convertListItem(node, tokens);
     const previous = items.at(-1);
     // The editor keeps a sublist in an item of its own; in Markdown it belongs to the item before.
-    if (previous && node.getChildren().length === 1 && $isListNode(node.getFirstChild())) {
+    if (previous && $isListNode(node.getFirstChild())) {
       previous.children.push(...item.children);
+      previous.spread ||= item.spread;
     } else items.push(item);
   }
   const ordered = list.getListType() === "number";

@@ -1,7 +1,6 @@
 import { $insertGeneratedNodes } from "@lexical/clipboard";
 import { $generateNodesFromDOM } from "@lexical/html";
-import { $isListItemNode, $isListNode } from "@lexical/list";
-import { $getEditor, $isElementNode, type LexicalNode } from "lexical";
+import { $getEditor } from "lexical";
 import { rangeSelection } from "../nodes/blocks.ts";
 import { isUnknown } from "./analyseClipboardHtml.ts";
 
@@ -48,9 +47,7 @@ export function insertDocument(html: string): void {
   for (const item of document.querySelectorAll<HTMLElement>("li[data-checked]")) {
     item.ariaChecked = item.dataset.checked ?? null;
   }
-  const nodes = $generateNodesFromDOM($getEditor(), document);
-  liftNestedListItems(nodes);
-  $insertGeneratedNodes($getEditor(), nodes, selection);
+  $insertGeneratedNodes($getEditor(), $generateNodesFromDOM($getEditor(), document), selection);
 }
 
 function rename(element: Element, name: string): void {
@@ -80,18 +77,6 @@ function linesOf(table: HTMLTableElement): HTMLElement {
     }
   }
   return lines;
-}
-
-/** Moves a sublist that stands in an item of its own into the item before. */
-function liftNestedListItems(nodes: LexicalNode[]): void {
-  for (const node of nodes.filter($isElementNode)) {
-    liftNestedListItems(node.getChildren());
-    const previous = node.getPreviousSibling();
-    const sublist = $isListItemNode(node) && node.getChildrenSize() === 1 ? node.getFirstChild() : null;
-    if (!$isListNode(sublist) || !$isListItemNode(previous)) continue;
-    previous.append(sublist);
-    node.remove();
-  }
 }
 
 function numberFormats(document: Document): Map<string, string> {
