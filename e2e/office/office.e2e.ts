@@ -77,6 +77,9 @@ test("a colleague's workbook is searched, with its frozen panes in place", async
   });
   await page.keyboard.press("Control+C");
   expect(await page.evaluate(() => navigator.clipboard.readText())).toContain("\t148-43\tДолг 148\n149-0\t149-1\t");
+  await cell(page, "149-42").click({ clickCount: 3, position: { x: 9, y: 9 } });
+  await page.keyboard.press("Control+C");
+  expect(await page.evaluate(() => navigator.clipboard.readText())).toBe("149-42");
   await field(page).press("Enter");
   await counter(page, "1 / 151");
   await cell(page, "Весь долг").waitFor();

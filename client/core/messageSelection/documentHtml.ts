@@ -98,13 +98,22 @@ function drawSigns(page: HTMLElement): void {
   // What isn't selected has left empty texts.
   page.normalize();
   for (const item of page.querySelectorAll("li")) {
+    const words = document.createTreeWalker(item, NodeFilter.SHOW_TEXT).nextNode();
+    // Of some points, only those below them are selected.
+    if (words?.parentElement?.closest("li") !== item) continue;
     const list = item.parentElement;
     const { checked } = item.dataset;
     const number = list instanceof HTMLOListElement && `${list.start + [...list.children].indexOf(item)}. `;
     const sign = checked ? boxSign(checked === "true") : number || "- ";
-    const words = document.createTreeWalker(item, NodeFilter.SHOW_TEXT).nextNode();
-    if (words) words.nodeValue = sign + words.nodeValue;
+    words.nodeValue = indentOf(item) + sign + words.nodeValue;
+    item.style.whiteSpace = "pre-wrap";
   }
+}
+
+/** Of a sublist. Deep enough for Markdown below "10." as well. */
+function indentOf(item: Element): string {
+  const outer = item.parentElement?.closest("li");
+  return outer ? `    ${indentOf(outer)}` : "";
 }
 
 function boxSign(isChecked: boolean): string {

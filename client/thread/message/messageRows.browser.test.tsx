@@ -217,6 +217,7 @@ test("what is copied keeps its structure, without our colours and the session's 
       message(6, { body: "Анна\tanna@bank.ru" }),
       message(7, { body: "- [x] Макет\n- [ ] Тираж" }),
       message(8, { body: "- 5 градусов" }),
+      message(9, { body: "1. Раз\n   - а\n   - б\n2. Три" }),
     ],
   });
   addEventListener("copy", copyWithoutLook);
@@ -272,6 +273,7 @@ test("what is copied keeps its structure, without our colours and the session's 
     ["m5", { "text/plain": "Два\n\nТри" }],
     ["m6", { "text/plain": "Анна\tanna@bank.ru", "text/html": "" }],
     ["m7", { "text/plain": "☑ Макет\n☐ Тираж" }],
+    ["m9", { "text/plain": "1. Раз\n    - а\n    - б\n2. Три" }],
   ] as const) {
     getSelection()?.selectAllChildren(thread.row(id)?.querySelector("[data-selection-text]") ?? expect.fail());
     await userEvent.keyboard("{Control>}c{/Control}");

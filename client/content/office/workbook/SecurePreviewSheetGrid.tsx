@@ -139,8 +139,10 @@ export function SecurePreviewSheetGrid(props: SheetGridProps) {
 /** As a spreadsheet copies them. The browser would put every cell on a line of its own. */
 function copyCells(event: ClipboardEvent<HTMLElement>): void {
   const selection = getSelection();
+  const range = selection?.rangeCount ? selection.getRangeAt(0) : undefined;
+  // By its words: three clicks on a cell also reach into the next one.
   const cells = [...event.currentTarget.querySelectorAll(".sheetCell")].filter((cell) =>
-    selection?.containsNode(cell, true),
+    range?.intersectsNode(cell.firstChild?.firstChild ?? cell),
   );
   if (cells.length < 2) return;
   const firstColumn = Math.min(...cells.map((cell) => Number(cell.ariaColIndex)));
