@@ -71,7 +71,8 @@ test("a post that is being written waits in its chat, whatever else is read or s
   const post = page.getByRole("textbox", { name: "Текст поста" });
   await openChat(page, CHATS.launch.title);
   await named(page, "Создать пост с ИИ").click();
-  await page.getByRole("textbox", { name: "Ваш запрос" }).fill("тираж первого июня");
+  await page.getByRole("textbox", { name: "Ваш запрос" }).and(page.locator(":focus")).waitFor();
+  await page.keyboard.type("тираж первого июня");
   const answers = server.faults.hold(CORRECT, { times: 1 });
   await named(page, "Создать текст").click();
   const answer = await answers.next();
@@ -93,6 +94,9 @@ test("a post that is being written waits in its chat, whatever else is read or s
   await textOf(composer(page)).toBe("");
   await named(page, "Создать пост с ИИ").click();
   expect(await page.getByRole("textbox", { name: "Ваш запрос" }).inputValue()).toBe("");
+  await composer(page).fill("концерт в мае");
+  await named(page, "Обновить текст").click();
+  await post.getByText("Концерт в мае").waitFor();
   await named(page, "Закрыть ИИ-редактор").click();
 
   // Corrected notes keep their post, and the next one is made from them.

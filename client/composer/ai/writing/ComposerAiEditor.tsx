@@ -51,7 +51,10 @@ export function ComposerAiEditor(props: ComposerAiEditorProps) {
   useLayoutEffect(() => assistant.followComposer(composerText, isSameText), [assistant, composerText, isSameText]);
   useLayoutEffect(() => void body.current?.scrollTo(0, 0), [mode, showsImageTab]);
   useEffect(() => {
-    section.current?.focus({ preventScroll: true });
+    // A new post begins with what it is to say, unless that is already being written below.
+    const isBlank = !assistant.view.getState().composerText;
+    const brief = isBlank && section.current?.querySelector<HTMLElement>("[open] > textarea");
+    (brief || section.current)?.focus({ preventScroll: true });
     // No clean-up cancels it: a look into another chat must not cost an answer that is paid for.
     const firstRun = setTimeout(() => assistant.begin());
     return () => clearTimeout(firstRun);

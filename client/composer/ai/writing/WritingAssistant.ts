@@ -198,5 +198,5 @@ export function isReadyToApply(state: AssistantState): boolean {
 export function textToSend(state: AssistantState, refine = false): string {
   const { source = state.notes, result } = state.drafts[state.mode];
   if (state.mode === "text" && hasComposerChanged(state)) return state.composerText;
-  return (refine && result) || source;
+  return (refine && result) || source || state.composerText;
 }
