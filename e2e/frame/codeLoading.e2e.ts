@@ -1,7 +1,8 @@
 import type { Page } from "playwright";
 import { expect } from "vitest";
+import { DIGEST_CHANNEL } from "../../platform/messenger/resources/discussions/sampleDiscussions.ts";
 import { CHATS, PEOPLE } from "../../platform/messenger/sample/facts.ts";
-import { chatRow, field, openChat } from "../harness/chatPage.ts";
+import { bubbles, chatRow, field, openChat, write } from "../harness/chatPage.ts";
 import { test } from "../harness/fixtures.ts";
 import { button, settle, showChat } from "../harness/screen.ts";
 import { pick, textFile } from "../attaching/attachingPage.ts";
@@ -95,4 +96,30 @@ test("a question that is typed before its poll has opened goes into the poll, an
   loading.resolve();
   await expect.poll(() => page.getByLabel("Вопрос", { exact: true }).inputValue()).toBe("Куда едем?");
   expect([await field(page).textContent(), server.messages(id).length]).toEqual(["", count]);
+});
+
+test("what is typed right after a press is not sent to the chat that one has left", async ({ server, openPerson }) => {
+  const left = [DIGEST_CHANNEL, CHATS.launch];
+  const sent = () => left.map(({ id }) => server.messages(id).length);
+  const before = sent();
+  const { page } = await openPerson(PEOPLE.pavel);
+  await openChat(page, DIGEST_CHANNEL.title);
+  const comment = button(page, /^Коммент/).last();
+  await comment.waitFor();
+  await openChat(page, CHATS.launch.title);
+  await page.locator("[data-message-id] .bubble").last().click({ button: "right" });
+  await page.getByRole("menuitem", { name: "Переслать" }).click();
+  const target = page.getByRole("dialog").getByText(PEOPLE.timur.name);
+  await target.waitFor();
+  await page.route("**/assets/*.js", () => {});
+  await target.click();
+  await write(page, "Глянь");
+  await page.getByRole("heading", { name: PEOPLE.timur.name }).waitFor();
+  await bubbles(page, "Глянь").waitFor();
+
+  await openChat(page, DIGEST_CHANNEL.title);
+  await comment.click();
+  await write(page, "Согласен");
+  await page.getByRole("heading", { name: /^Комментарии/ }).waitFor();
+  expect(sent()).toEqual(before);
 });

@@ -1,6 +1,5 @@
 import { onDemand, type FeatureOnDemand } from "../../frame/onDemand.ts";
-import { later } from "../../runtime/later.ts";
-import type { DiscussionHandlers } from "./discussionHandlers.ts";
+import { createDiscussionHandlers, type DiscussionHandlers } from "./discussionHandlers.ts";
 import { DISCUSSION_EVENTS, openDiscussionId } from "./discussionSigns.ts";
 
 declare module "../../runtime/runtime.ts" {
@@ -16,6 +15,7 @@ export const discussionsFeature: FeatureOnDemand = {
     load: async () => (await import("./liveDiscussions.ts")).liveDiscussions,
   }),
   handlers: {
-    discussions: later(async () => (await import("./discussionHandlers.ts")).createDiscussionHandlers),
+    // Part of the start: a comment that is typed while its code loads would be posted in the channel.
+    discussions: createDiscussionHandlers,
   },
 };

@@ -151,8 +151,7 @@ export function createForwardingHandlers(app: AppRuntime): ForwardingHandlers {
 
     async resumePendingForward(targetId) {
       app.do.drafts.openDraft(draftId(targetId, "forward"));
-      // Another chat may be open once this code has come.
-      if (openId() === targetId) app.do.drafts.focusComposer();
+      app.do.drafts.focusComposer();
     },
 
     async cancelPendingForward(targetId) {

@@ -1,6 +1,5 @@
-import { later } from "../../runtime/later.ts";
 import type { Effect, Feature } from "../../runtime/runtime.ts";
-import type { ForwardingHandlers } from "../forwarding/forwardingHandlers.ts";
+import { createForwardingHandlers, type ForwardingHandlers } from "../forwarding/forwardingHandlers.ts";
 import { openConversation } from "../history/openConversation.ts";
 import { requestIdOf } from "../messages/messageMerge.ts";
 import { clearStoredOutbox, outbox } from "./outbox.ts";
@@ -42,7 +41,8 @@ const followOtherTabs: Effect = {
 export const sendingFeature: Feature = {
   handlers: {
     sending: createSendingHandlers,
-    forwarding: later(async () => (await import("../forwarding/forwardingHandlers.ts")).createForwardingHandlers),
+    // Part of the start: a comment that is typed while its code loads would go to the chat that one forwards from.
+    forwarding: createForwardingHandlers,
   },
   effects: [followOpenWindow, followOtherTabs],
   hears: {
