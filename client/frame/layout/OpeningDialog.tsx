@@ -7,7 +7,7 @@ import "./OpeningDialog.css";
 export function OpeningDialog({ onClose }: { onClose(): void }) {
   return (
     <Modal className="openingDialog" aria-label="Окно открывается" onDismiss={onClose}>
-      <input ref={passOn} aria-label="Текст для окна" data-autofocus />
+      <input ref={passOn} aria-label="Текст для окна" inputMode="none" data-autofocus />
       <Spinner />
     </Modal>
   );
