@@ -46,8 +46,13 @@ export class ReadReporter {
   /** Twice, since a block that has just come on screen is laid out a frame late. */
   checkSoon(): void {
     this.#cancelChecks();
-    this.#frame = requestAnimationFrame(() => this.check());
-    this.#recheck = setTimeout(() => this.check(), RECHECK_MS);
+    if (!this.#inputs) return;
+    // Then a jump has skipped nothing.
+    if (!hasUnseen(this.#inputs)) this.#scroll.jumped = false;
+    else {
+      this.#frame = requestAnimationFrame(() => this.check());
+      this.#recheck = setTimeout(() => this.check(), RECHECK_MS);
+    }
   }
 
   isThreadInSight(): boolean {
@@ -73,8 +78,8 @@ export class ReadReporter {
   check(): void {
     const inputs = this.#seenInputs();
     if (!inputs) return;
-    if (this.isAtReadingPlace()) this.#scroll.readOn();
-    const mayRead = !this.#scroll.state.jumped && this.#mayRead(inputs);
+    if (this.isAtReadingPlace()) this.#scroll.jumped = false;
+    const mayRead = !this.#scroll.jumped && this.#mayRead(inputs);
     if (inputs.readState.unreadCount > 0 && mayRead) this.#markVisibleUnreadRead(inputs);
     if (inputs.unread.mentionIds.length > 0) this.#markVisibleMentionsRead(inputs);
     this.#reportVisibleReactionNotifications(inputs);
@@ -165,4 +170,9 @@ export class ReadReporter {
     this.#reportedAt.set(report, now);
     return true;
   }
+}
+
+function hasUnseen({ readState, unread }: ReportInputs): boolean {
+  const { unseenReactionNotifications: reactions, reactionAnimationNotifications: animations } = readState;
+  return readState.unreadCount > 0 || unread.mentionIds.length + reactions.length + animations.length > 0;
 }

@@ -23,22 +23,14 @@ interface ThreadScrollState {
   /** The first positioning is done. Until then the user's scrolling never changes the mode. */
   readonly settled: boolean;
   readonly nearBottom: boolean;
-  /** A jump has led here: nothing counts as read until the reader is back where they had left off, or goes to the end. */
-  readonly jumped: boolean;
 }
 
 type ThreadScrollAction =
   | { type: "follow" }
-  | { type: "read-on" }
   | { type: "jump"; nearBottom: boolean; atBottom: boolean }
   | { type: "history-intent" | "user-position" | "sync-position"; nearBottom: boolean };
 
-const initialThreadScrollState: ThreadScrollState = {
-  mode: "initializing",
-  settled: false,
-  nearBottom: true,
-  jumped: false,
-};
+const initialThreadScrollState: ThreadScrollState = { mode: "initializing", settled: false, nearBottom: true };
 
 /**
  * The only one that moves the thread. It remembers where it left the body, so every other movement is the user's
@@ -48,6 +40,8 @@ export class ThreadScrollController {
   readonly store = createStore(() => initialThreadScrollState);
   /** The rendered history ends before the chat does: reaching its end is no reason to follow. */
   endIsOpen = false;
+  /** A jump has led here: nothing counts as read until the reader is back where they had left off, or goes to the end. */
+  jumped = false;
   readonly #body: () => HTMLElement | null;
   readonly #chapters: () => HTMLCollection | undefined;
   #lastScrollTop = 0;
@@ -87,7 +81,7 @@ export class ThreadScrollController {
 
   /** Whoever was led there past unread messages still has them before them. */
   isReaderAtEnd(): boolean {
-    return this.state.mode === "following" && !this.state.jumped;
+    return this.state.mode === "following" && !this.jumped;
   }
 
   /** A gesture towards history detaches before the body has moved, so that an arriving message cannot undo it. */
@@ -100,11 +94,6 @@ export class ThreadScrollController {
   /** A touch that has left the thread at its end was a tap, and no wish to read history. */
   noteRelease(): void {
     if (this.isScrolledToBottom()) this.#dispatch({ type: "user-position", nearBottom: true });
-  }
-
-  /** What follows counts as read again. */
-  readOn(): void {
-    this.#dispatch({ type: "read-on" });
   }
 
   /** Takes in a movement made by someone else and offsets a shift of the content. Returns that movement. */
@@ -120,7 +109,7 @@ export class ThreadScrollController {
     const nearBottom = this.#isNearBottom(body);
     if (movement < 0) this.#dispatch({ type: wasFollowing ? "user-position" : "history-intent", nearBottom });
     else if (!wasFollowing) this.#dispatch({ type: movement > 0 ? "user-position" : "sync-position", nearBottom });
-    if (movement > 0 && nearBottom) this.readOn();
+    if (movement > 0 && nearBottom) this.jumped = false;
 
     const resized = body.scrollHeight !== this.#lastScrollHeight || body.clientHeight !== this.#lastClientHeight;
     if (resized && this.state.mode === "following") this.#scrollTo(body, body.scrollHeight);
@@ -134,6 +123,7 @@ export class ThreadScrollController {
     if (!body) return false;
     this.#anchors = [];
     this.#scrollTo(body, body.scrollHeight);
+    this.jumped = false;
     this.#dispatch({ type: "follow" });
     return true;
   }
@@ -149,6 +139,7 @@ export class ThreadScrollController {
       options.placement === "center" ? Math.max((body.clientHeight - row.offsetHeight) / 2, 0) : options.topPadding;
     this.#scrollTo(body, position - above);
     this.#anchors = [{ messageId, element: row, position }];
+    this.jumped = true;
     this.#dispatch({ type: "jump", nearBottom: this.#isNearBottom(body), atBottom: this.isScrolledToBottom() });
     return row;
   }
@@ -227,11 +218,9 @@ function layOutAround(row: HTMLElement, body: HTMLElement): void {
 }
 
 function threadScrollReducer(state: ThreadScrollState, action: ThreadScrollAction): ThreadScrollState {
-  if (action.type === "follow") return { mode: "following", settled: true, nearBottom: true, jumped: false };
-  if (action.type === "read-on") return { ...state, jumped: false };
+  if (action.type === "follow") return { mode: "following", settled: true, nearBottom: true };
   const { nearBottom } = action;
-  if (action.type === "jump")
-    return { mode: action.atBottom ? "following" : "detached", settled: true, nearBottom, jumped: true };
+  if (action.type === "jump") return { mode: action.atBottom ? "following" : "detached", settled: true, nearBottom };
   if (action.type === "sync-position" || !state.settled) return { ...state, nearBottom };
-  return { ...state, mode: action.type === "user-position" && nearBottom ? "following" : "detached", nearBottom };
+  return { mode: action.type === "user-position" && nearBottom ? "following" : "detached", settled: true, nearBottom };
 }
