@@ -64,10 +64,12 @@ export const ThreadBody = memo(function ThreadBody({ ref }: { ref: Ref<ThreadBod
   const [timeline] = useState(() => new Timeline(markdown));
   const [view] = useState(() => new ThreadView());
   const [menu, setMenu] = useState<MessageMenuState | null>(null);
-  const { mode, settled, nearBottom } = useStore(view.scroll.store);
-  const unread = useUnread(history, readState, currentUserId, settled);
+  // Landing at the end changes neither, so that such a chat is drawn once.
+  const detached = useStore(view.scroll.store, ({ mode }) => mode === "detached");
+  const nearBottom = useStore(view.scroll.store, (scroll) => scroll.nearBottom);
+  const unread = useUnread(history, readState, currentUserId);
   const dividerId = useUnreadDivider(unread, view.scroll);
-  const tail = useTailWindow(history, mode === "following");
+  const tail = useTailWindow(history, !detached);
 
   const conversationType = activeConversation?.type ?? "dm";
   // A renewed token changes the address of every picture: thousands of rows take it in without holding up a keystroke.
@@ -122,7 +124,7 @@ export const ThreadBody = memo(function ThreadBody({ ref }: { ref: Ref<ThreadBod
     if (readState.foregroundActive) app.do.history.returnToUnread();
   }, [app, readState.foregroundActive]);
 
-  const pending = !settled || !history.presentationReady;
+  const pending = !history.presentationReady;
   useEffect(() => {
     if (dividerId) startAtRow(view.body.current, dividerId);
   }, [view, dividerId, pending]);

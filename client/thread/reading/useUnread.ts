@@ -20,12 +20,7 @@ export interface Unread {
 }
 
 /** The unread part of one view. Its start is fixed when the view lands, so that it does not run from the reader. */
-export function useUnread(
-  history: ThreadHistory,
-  readState: ThreadReadState,
-  currentUserId: string,
-  settled: boolean,
-): Unread {
+export function useUnread(history: ThreadHistory, readState: ThreadReadState, currentUserId: string): Unread {
   const { messages } = history;
   const { unreadCount, oldestUnreadMessageId } = readState;
   const facts = useMemo(
@@ -33,19 +28,20 @@ export function useUnread(
     [messages, currentUserId, unreadCount, oldestUnreadMessageId],
   );
   const [lastReportedReadId, onReadReported] = useState("");
-  const [held, hold] = useState({ localUnreadAnchorId: "", dividerId: "", landing: "" });
+  const [held, hold] = useState({ localUnreadAnchorId: "", dividerId: "", landing: "", landed: false });
 
   const landing = history.initialScrollTarget?.restoreViewport ? "" : landingKey(history);
   const landsOnUnread = landing && landing !== held.landing && !history.focusMessageId && !history.focusMessageAnchorId;
   const known = landsOnUnread ? history.initialScrollTarget?.messageId : held.localUnreadAnchorId;
   // What arrives while the user is elsewhere brings its divider along: at the return it would move everything.
-  const watched = settled && readState.foregroundActive;
+  const watched = held.landed && readState.foregroundActive;
   const reachesEnd = history.presentationReady && !history.hasNewerHistory && !history.cachedHistoryUnconfirmed;
   const localUnreadAnchorId = unreadCount > 0 ? known || (watched ? "" : findUnreadAnchor(facts, reachesEnd)) : "";
   const newest = messages.at(-1);
   const hasWritten = newest?.sender_id === currentUserId && isUnsentMessage(newest);
   const dividerId = localUnreadAnchorId || (hasWritten ? "" : held.dividerId);
-  const next = { localUnreadAnchorId, dividerId, landing };
+  const landed = held.landed || history.presentationReady;
+  const next = { localUnreadAnchorId, dividerId, landing, landed };
   if (!shallow(next, held)) hold(next);
 
   const remainingIds = useMemo(
@@ -58,7 +54,7 @@ export function useUnread(
     [isMentioned, messages, currentUserId],
   );
   // A jump may have led to a part that begins after what was read.
-  const isRestLoaded = !history.hasNewerHistory && messages.some(({ id }) => id === lastReportedReadId);
+  const isRestLoaded = !history.hasNewerHistory && messages.findLast(({ id }) => id === lastReportedReadId);
   const shownCount = isRestLoaded ? remainingIds.length : unreadCount;
   const dividerSpent = !localUnreadAnchorId || shownCount === 0;
   const nextId = shownCount > 0 ? (remainingIds[0] ?? oldestUnreadMessageId) : "";

@@ -191,13 +191,14 @@ describe("landing and jumping", () => {
     expect(thread.actions.onJumpToBottom).toHaveBeenCalledOnce();
   });
 
-  test("waits unseen while the target is pending", async () => {
+  test("waits unseen until its place is known", async () => {
     const thread = await mountThread({
       messages: messages(1, 50),
+      presentationReady: false,
       initialScrollTarget: { ...unreadTarget(""), kind: "pending" },
     });
     expect(thread.body().ariaBusy).toBe("true");
-    await thread.set({ initialScrollTarget: unreadTarget("m10") });
+    await thread.set({ presentationReady: true, initialScrollTarget: unreadTarget("m10") });
     expect(thread.body().ariaBusy).toBe("false");
   });
 
