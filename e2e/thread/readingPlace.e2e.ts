@@ -6,6 +6,7 @@ import type { MessengerServer } from "../../platform/messenger/server.ts";
 import { named, photo, pick } from "../attaching/attachingPage.ts";
 import { bubbles, chatRow, openChat, resendButton, write } from "../harness/chatPage.ts";
 import { test } from "../harness/fixtures.ts";
+import { openPollComposer } from "../polls/pollPage.ts";
 
 const { pavel, marina } = PEOPLE;
 const GROUP = { title: "Длинная история", memberIds: [pavel.id, marina.id] };
@@ -222,22 +223,36 @@ test.for(Object.entries(ABSENCES))(
   },
 );
 
-test("a photo that was just sent is in sight, whatever has come while one captioned it", async ({
+test("a photo or a poll that was just sent is in sight, whatever has come while one wrote it", async ({
   server,
   openPerson,
 }) => {
   const { id } = server.createGroup({ ...GROUP, history: 30 });
   const { page } = await openPerson(pavel);
   await openChat(page, GROUP.title);
+  const miss = async () => {
+    const missed = Array.from({ length: 40 }, () => server.post(marina.id, id, "Пока вас не было"));
+    await page.locator(`[data-message-id="${missed.at(-1)?.id}"]`).waitFor({ state: "attached" });
+  };
   await pick(page, "Изображение", [photo("Рассвет.jpg")]);
   await named(page, "Отправить · 1").waitFor();
-  const missed = Array.from({ length: 40 }, () => server.post(marina.id, id, "Пока вас не было"));
-  await page.locator(`[data-message-id="${missed.at(-1)?.id}"]`).waitFor({ state: "attached" });
+  await miss();
   await page.keyboard.insertText("Вот он");
   await page.keyboard.press("Enter");
   await expect.poll(() => server.messages(id).at(-1)?.body).toBe("Вот он");
   await bubbles(page, "Вот он").waitFor();
   await expect.poll(() => topOf(page, server.messages(id).at(-1)?.id)).not.toBeNull();
+
+  await openPollComposer(page);
+  for (const text of ["Едем?", "Да", "Нет"]) {
+    await page.keyboard.insertText(text);
+    await page.keyboard.press("Tab");
+  }
+  await miss();
+  await named(page, "Создать опрос").click();
+  await page.getByRole("dialog").waitFor({ state: "detached" });
+  await page.waitForTimeout(300);
+  expect(await topOf(page, server.messages(id).at(-1)?.id)).not.toBeNull();
 });
 
 test("Tab reaches a message, and the menu key opens its menu and gives the focus back", async ({

@@ -1,6 +1,7 @@
 import { VIRTUALIZED_HISTORY_ENABLED } from "../../core/config/buildSettings.ts";
-import type { HistoryCursor, Message } from "../../records/message.ts";
+import { type HistoryCursor, isOwnMessage, type Message } from "../../records/message.ts";
 import type { AppRuntime } from "../../runtime/runtime.ts";
+import { currentUserId } from "../../session/login.ts";
 import { findConversation } from "../list/conversationList.ts";
 import { endThreadModes } from "../messages/threadModeState.ts";
 import { unheardReadings } from "../reading/readAcknowledgements.ts";
@@ -282,8 +283,9 @@ export function createHistoryHandlers(app: AppRuntime): HistoryHandlers {
       const { activeConversationId, activeListEntryId: listEntryId, openWindow } = open.get();
       // A load leads elsewhere, or there anyway.
       if (loads().destination) return;
-      // What one has just sent stays in sight, such as a photo whose dialog has closed.
-      if (openWindow.messages.at(-1)?.delivery_status === "pending") return;
+      // What one has just sent stays in sight, such as a photo or a poll whose dialog has closed.
+      const newest = openWindow.messages.at(-1);
+      if (newest && newest.delivery_status !== "failed" && isOwnMessage(newest, currentUserId(app))) return;
       const chat = findConversation(app, activeConversationId);
       // What was marked by hand, or read while the server could not be told, has not been missed.
       if (chat?.manually_unread || app.resource(unheardReadings).has(activeConversationId)) return;
