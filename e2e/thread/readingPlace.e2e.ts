@@ -251,8 +251,7 @@ test("a photo or a poll that was just sent is in sight, whatever has come while 
   await miss();
   await named(page, "Создать опрос").click();
   await page.getByRole("dialog").waitFor({ state: "detached" });
-  await page.waitForTimeout(300);
-  expect(await topOf(page, server.messages(id).at(-1)?.id)).not.toBeNull();
+  await expect.poll(() => topOf(page, server.messages(id).at(-1)?.id)).not.toBeNull();
 });
 
 test("Tab reaches a message, and the menu key opens its menu and gives the focus back", async ({
