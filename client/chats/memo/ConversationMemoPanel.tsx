@@ -4,6 +4,8 @@ import { useUserFacts } from "../../conversations/display/userFacts.ts";
 import { spaceList } from "../../conversations/list/conversationList.ts";
 import { useConversation } from "../../conversations/list/listViews.ts";
 import { formatDateTime } from "../../core/dates/shortDateRules.ts";
+import { joinTexts } from "../../frame/forms/joinTexts.ts";
+import { SharedText } from "../../frame/forms/SharedText.tsx";
 import { useTyped } from "../../frame/forms/useTyped.ts";
 import type { DetailsPanel } from "../../frame/navigation/navigationState.ts";
 import { Button, TextButton } from "../../look/controls/Button.tsx";
@@ -16,7 +18,6 @@ import type { ConversationSummary } from "../../records/conversation.ts";
 import type { ConversationMemo, MemoAccessScope, MemoOperation } from "../../records/memo.ts";
 import { useApp, useSlice } from "../../runtime/context.ts";
 import { EditPane } from "../details/EditPane.tsx";
-import { joinMemoTexts } from "./joinMemoTexts.ts";
 import { MEMO_NOT_UPDATED } from "./memoOperations.ts";
 import { canChangeMemo, isSameMemoText } from "./memoRules.ts";
 import { MemoSheet } from "./MemoSheet.tsx";
@@ -84,12 +85,12 @@ function Memo({
   const app = useApp();
   const change = (fields: ChatMemo) => changeMemo(app, chat.id, fields);
   const { typed, type, forget } = useTyped<MemoEdit>(memoForm(chat.id));
-  const { text = memo.markdown, base = memo } = typed;
+  const { text = memo.markdown, base = memo.markdown } = typed;
   // An edit outlives the right to it, so that the typed text is not lost without a word.
   const isEditable = canChangeMemo(chat) || typed.text !== undefined;
   const mode = isEditable ? chosenMode : "view";
   const isUnsaved = !isSameMemoText(text, memo.markdown);
-  const isOutdated = isUnsaved && !saving && joinMemoTexts(base.markdown, text, memo.markdown) === undefined;
+  const isOutdated = isUnsaved && !saving && joinTexts({ text, base }, memo.markdown) === undefined;
   const bar = useRef<HTMLDivElement>(null);
   // The buttons of an edit go with it; the focus must not be left outside the page.
   useEffect(() => {
@@ -136,15 +137,11 @@ function Memo({
       )}
       <Queue operations={operations} />
       {mode === "edit" ? (
-        <textarea
-          className="input"
+        <SharedText
           aria-label="Заметки чата"
-          spellCheck={false}
-          value={text}
-          onChange={({ target: { value } }) => {
-            if (value === memo.markdown) forget();
-            else type({ text: value, base: isUnsaved ? base : memo });
-          }}
+          stored={memo.markdown}
+          edit={typed}
+          onEdit={(edit) => (edit ? type(edit) : forget())}
         />
       ) : text.trim() ? (
         <MemoSheet

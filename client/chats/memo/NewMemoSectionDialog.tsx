@@ -32,7 +32,7 @@ export function NewMemoSectionDialog({ dialog, onClose }: DialogProps<"new-memo-
       <TextField
         label="Название раздела"
         placeholder="Например, Важное"
-        hint="Заметки чата общие для его участников."
+        hint="Это общие заметки чата, не личные."
         readOnly={adding}
         value={title}
         error={error}

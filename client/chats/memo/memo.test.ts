@@ -17,9 +17,8 @@ async function withMemo() {
     ...client,
     state,
     type(text: string) {
-      const { memo } = state();
       changeMemo(app, id, { mode: "edit" });
-      app.resource(typedForms).type(memoForm(id), { text, base: memo });
+      app.resource(typedForms).type(memoForm(id), { text, base: state().memo?.markdown });
     },
   };
 }

@@ -9,11 +9,11 @@ import {
 import { hasErrorStatus } from "../../core/requests/ApiRequestError.ts";
 import { newClientRequestId } from "../../core/requests/clientRequestId.ts";
 import { describeFailure } from "../../core/requests/networkErrors.ts";
+import { joinTexts } from "../../frame/forms/joinTexts.ts";
 import { typedForms } from "../../frame/forms/useTyped.ts";
 import type { MemoAccessScope, MemoEnrichTarget, MemoOperation } from "../../records/memo.ts";
 import type { AppRuntime } from "../../runtime/runtime.ts";
 import { currentLogin } from "../../session/login.ts";
-import { joinMemoTexts } from "./joinMemoTexts.ts";
 import {
   applyMemoOperation,
   isMemoPageOpen,
@@ -92,10 +92,10 @@ export function createMemoHandlers(app: AppRuntime): MemoHandlers {
     const { memo } = chatMemo(app, id);
     const edit = memoEdit(app, id);
     if (!memo || !edit) return;
-    const text = joinMemoTexts(edit.base.markdown, edit.text, memo.markdown, overwrite);
+    const text = joinTexts(edit, memo.markdown, overwrite);
     // The page asks whose lines are to stay.
     if (text === undefined) return;
-    app.resource(typedForms).type(memoForm(id), { text, base: memo, sent: [...(edit.sent ?? []), text] });
+    app.resource(typedForms).type(memoForm(id), { text, base: memo.markdown, sent: [...(edit.sent ?? []), text] });
     try {
       const operation = await enqueue((token, requestId) => apiSaveMemo(token, id, text, memo.revision, requestId));
       if (!operation) return;

@@ -1,5 +1,6 @@
 import { spaceList } from "../../conversations/list/conversationList.ts";
 import { apiGetMemo } from "../../core/endpoints/memo.ts";
+import type { TextEdit } from "../../frame/forms/joinTexts.ts";
 import { typedForms } from "../../frame/forms/useTyped.ts";
 import type { ConversationSummary } from "../../records/conversation.ts";
 import type { ConversationMemo, MemoOperation } from "../../records/memo.ts";
@@ -8,11 +9,8 @@ import { defineSlice } from "../../runtime/slice.ts";
 import { currentLogin } from "../../session/login.ts";
 import { isSameMemoText } from "./memoRules.ts";
 
-/** An unsaved text. It waits among the typed forms for its author, since any click in the list closes the page. */
-export interface MemoEdit {
-  readonly text: string;
-  /** What the text was made from. A save joins what others have changed since. */
-  readonly base: Pick<ConversationMemo, "markdown">;
+/** It waits among the typed forms for its author, since any click in the list closes the page. */
+export interface MemoEdit extends TextEdit {
   /** The texts of the saves that may have been stored, though no answer has said so. */
   readonly sent?: readonly string[];
 }
@@ -43,7 +41,7 @@ export function changeMemo(app: AppRuntime, conversationId: string, change: Chat
 }
 
 export function memoForm(conversationId: string): string {
-  return `memo:${conversationId}`;
+  return `chat-notes:${conversationId}`;
 }
 
 export function memoEdit(app: AppRuntime, conversationId: string): MemoEdit | undefined {
@@ -93,6 +91,6 @@ export function settleMemoEdit(app: AppRuntime, conversationId: string, stored: 
     forgetMemoEdit(app, conversationId);
     changeMemo(app, conversationId, { mode: "view", error: "" });
   } else if (edit?.sent?.includes(stored)) {
-    app.resource(typedForms).type(memoForm(conversationId), { base: { markdown: stored }, sent: [] });
+    app.resource(typedForms).type(memoForm(conversationId), { base: stored, sent: [] });
   }
 }

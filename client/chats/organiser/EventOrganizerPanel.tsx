@@ -1,6 +1,8 @@
 import { useEffect, useState } from "react";
 import { useStore } from "zustand";
 import { startPeriodicTask } from "../../core/scheduling/periodicTask.ts";
+import type { TextEdit } from "../../frame/forms/joinTexts.ts";
+import { SharedText } from "../../frame/forms/SharedText.tsx";
 import { useTyped } from "../../frame/forms/useTyped.ts";
 import type { DetailsPanel } from "../../frame/navigation/navigationState.ts";
 import { TextButton } from "../../look/controls/Button.tsx";
@@ -103,30 +105,28 @@ function RunHead({ desk, state }: DeskProps) {
 
 function NotesSections({ desk, state }: DeskProps) {
   const { run, busyAction } = state;
-  const { typed, type, unsavedMark } = useTyped<{ notes: string; instructions: string }>(desk.form);
-  const { instructions = "" } = typed;
+  const { typed, type, unsavedMark } = useTyped<{ notes: TextEdit; instructions: string }>(desk.form);
+  const { notes, instructions = "" } = typed;
   return (
     <>
       <OrganiserSection
         title="Workflow в заметках"
         actions={
           <>
-            {typed.notes !== undefined && unsavedMark}
+            {notes && unsavedMark}
             <ActionButton state={state} action="save" busyLabel="Сохраняем..." onClick={() => void desk.saveNotes()}>
               Сохранить
             </ActionButton>
           </>
         }
       >
-        <textarea
-          className="input"
+        <SharedText
           aria-label="Заметки"
           rows={7}
-          spellCheck={false}
-          disabled={!run}
-          readOnly={busyAction === "patch"}
-          value={typed.notes ?? run?.current_notes ?? ""}
-          onChange={({ target }) => type({ notes: target.value })}
+          disabled={!run || busyAction === "patch"}
+          stored={run?.current_notes ?? ""}
+          edit={notes}
+          onEdit={(edit) => type({ notes: edit })}
         />
       </OrganiserSection>
       <OrganiserSection

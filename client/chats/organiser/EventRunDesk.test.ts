@@ -18,17 +18,20 @@ async function openDesk() {
     desk,
     state: desk.store.getState,
     typed: () => forms.getState()[desk.form],
-    type: (fields: { notes?: string; instructions?: string; recipients?: string }) => type(desk.form, fields),
+    type: (fields: { instructions?: string; recipients?: string }) => type(desk.form, fields),
+    typeNotes: (text: string) =>
+      type(desk.form, { notes: { text, base: desk.store.getState().run?.current_notes ?? "" } }),
     errorText: () => app.slice(statusLine).get().errorText,
   };
 }
 
 test("typed notes survive a save under way and a failed save, and an edit by the assistant replaces them", async () => {
-  const { server, desk, state, typed, type, errorText } = await openDesk();
-  type({ notes: "Название: Встреча" });
+  const { server, desk, state, typed, type, typeNotes, errorText } = await openDesk();
+  typeNotes("Название: Встреча");
   const saving = desk.saveNotes();
   const instructions = "Дата: в среду";
-  type({ notes: "Название: Встреча\nДата: завтра", instructions });
+  typeNotes("Название: Встреча\nДата: завтра");
+  type({ instructions });
   await saving;
   await desk.applyInstructions(instructions);
   expect(state()).toMatchObject({
@@ -38,25 +41,33 @@ test("typed notes survive a save under way and a failed save, and an edit by the
   expect(typed()).toEqual({});
 
   server.faults.drop("PATCH /v1/event-runs/:run/notes");
-  type({ notes: "Другое" });
+  typeNotes("Другое");
   await desk.compile();
   expect(state()).toMatchObject({ workflow: { accepted: true } });
   expect(state().error).toContain("Не удалось сохранить заметки");
   await desk.saveNotes();
   expect(errorText(), "its page is not open").toContain("Не удалось сохранить заметки");
-  expect(typed()?.notes).toBe("Другое");
+  expect(typed()?.notes).toMatchObject({ text: "Другое" });
   server.faults.clear();
   await desk.saveNotes();
   expect([typed()?.notes, state().run?.current_notes]).toEqual([undefined, "Другое"]);
 });
 
 test("a press on a page that was left open undoes none of a colleague's notes", async () => {
-  const { server, desk, state } = await openDesk();
+  const { server, desk, state, typeNotes } = await openDesk();
+  const savesHers = (notes: string) =>
+    server.request(PEOPLE.marina.id, `PATCH /v1/event-runs/${state().run?.id}/notes`, { notes });
   const notes = "Название: Встреча\nДата: завтра";
-  await server.request(PEOPLE.marina.id, `PATCH /v1/event-runs/${state().run?.id}/notes`, { notes });
+  await savesHers(notes);
   await desk.compile();
   await desk.follow();
   expect(state().run?.current_notes).toBe(notes);
+
+  typeNotes(`${notes}\nМест: 5`);
+  await savesHers(`Тема: чай\n${notes}`);
+  await desk.follow();
+  await desk.compile();
+  expect(state().run?.current_notes).toBe(`Тема: чай\n${notes}\nМест: 5`);
 });
 
 test("a further import counts everyone; the typed list stays while it has errors", async () => {

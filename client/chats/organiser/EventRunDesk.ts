@@ -2,6 +2,7 @@ import { createStore } from "zustand/vanilla";
 import { downloadBlob } from "../../content/downloads/downloads.ts";
 import * as api from "../../core/endpoints/eventRuns.ts";
 import { describeFailure } from "../../core/requests/networkErrors.ts";
+import { joinTexts, type TextEdit } from "../../frame/forms/joinTexts.ts";
 import { typedForms } from "../../frame/forms/useTyped.ts";
 import { navigation, type DetailsPanel } from "../../frame/navigation/navigationState.ts";
 import type { CompiledWorkflow, EventRecipient, EventRun, RecipientImportResult } from "../../records/eventRun.ts";
@@ -64,7 +65,7 @@ export class EventRunDesk {
   constructor(app: AppRuntime, panel: DetailsPanel<"event-organizer">) {
     this.#app = app;
     this.#panel = panel;
-    this.form = `event:${panel.conversationId}:${panel.virtualUserId}`;
+    this.form = `event-run:${panel.conversationId}:${panel.virtualUserId}`;
   }
 
   async open(): Promise<void> {
@@ -200,8 +201,8 @@ export class EventRunDesk {
     return currentLogin(this.#app)?.accessToken ?? "";
   }
 
-  get #typedNotes(): string | undefined {
-    return this.#app.resource(typedForms).forms.getState()[this.form]?.notes as string | undefined;
+  get #typedNotes(): TextEdit | undefined {
+    return this.#app.resource(typedForms).forms.getState()[this.form]?.notes as TextEdit | undefined;
   }
 
   #forget(field: "notes" | "instructions" | "recipients"): void {
@@ -246,14 +247,17 @@ export class EventRunDesk {
     return { recipients, run: await this.#readRun() };
   }
 
-  /** Only typed notes: those that are merely shown may be older than a colleague's. */
-  async #save({ id }: EventRun): Promise<void> {
-    const sent = this.#typedNotes;
-    if (sent === undefined) return;
+  /** Only typed notes, with what a colleague has changed since. */
+  async #save({ id, current_notes: stored = "" }: EventRun): Promise<void> {
+    const edit = this.#typedNotes;
+    if (!edit) return;
+    const sent = joinTexts(edit, stored, true);
     const run = await api.apiSetEventRunNotes(this.#token, id, sent);
     this.#set({ run: { ...run, current_notes: run.current_notes ?? sent } });
     // Whoever typed on meanwhile goes on with that.
-    if (this.#typedNotes === sent) this.#forget("notes");
+    const { text } = this.#typedNotes ?? edit;
+    const notes = text === edit.text ? undefined : { text, base: edit.text };
+    this.#app.resource(typedForms).type(this.form, { notes });
   }
 
   async #changeRecipient(run: EventRun, id: string, change: Partial<EventRecipient>): Promise<void> {
