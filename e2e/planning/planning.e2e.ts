@@ -22,7 +22,10 @@ test("a weekly meeting is planned once though its answer is lost, moved, and can
   server,
   openPerson,
 }) => {
-  const [{ page }, { page: hers }] = [await openPerson(pavel), await openPerson(marina)];
+  const [{ page }, { page: hers }] = [
+    await openPerson(pavel, { timezoneId: "Europe/Moscow" }),
+    await openPerson(marina),
+  ];
   await hers.locator(".chatRow").first().waitFor();
   await openPlanner(page);
   const firstDay = formatLocalDateTime(Date.now() + 2 * DAY, ZONE).slice(0, 10);
@@ -31,6 +34,7 @@ test("a weekly meeting is planned once though its answer is lost, moved, and can
   await page.getByLabel("Часовой пояс").fill(ZONE);
   await page.getByLabel("Дата").fill(firstDay);
   await page.getByLabel("Время").fill("10:00");
+  await page.getByText(/^По вашему времени: .+ 03:00$/).waitFor();
   await page.getByLabel("Повторение").selectOption("По дням недели");
   await invitees(page).fill("Ларина");
   await button(page, /Марина Ларина.*Добавить/).click();

@@ -4,6 +4,7 @@ import { conferences } from "../../calls/state/conferenceState.ts";
 import { withMissedOccurrences } from "../schedule/occurrenceRules.ts";
 import { queryMatcher } from "../../conversations/display/layoutTolerantQuery.ts";
 import { avatarTone } from "../../core/avatars/avatarLookRules.ts";
+import { formatDateTime } from "../../core/dates/shortDateRules.ts";
 import { useClock } from "../../core/dates/useClock.ts";
 import { navigation } from "../../frame/navigation/navigationState.ts";
 import { PeopleGlyph, PhoneGlyph, VideoCameraGlyph } from "../../look/icons/glyphs.ts";
@@ -20,7 +21,6 @@ const FILTERS: readonly [HistoryFilter, label: string][] = [
   ["calls", "1:1"],
 ];
 const GLYPHS = { audio: PhoneGlyph, video: VideoCameraGlyph, conference: PeopleGlyph };
-const DAY = new Intl.DateTimeFormat("ru", { day: "numeric", month: "long", year: "numeric" });
 
 export function CallHistory({ load }: { load: CallsLoad }) {
   const now = useClock(15_000);
@@ -43,7 +43,7 @@ export function CallHistory({ load }: { load: CallsLoad }) {
   );
   const matches = queryMatcher(query);
   const shown = items.filter((item) => passesFilter(item, filter) && matches(item.title));
-  const days = Map.groupBy(shown, ({ at }) => (Date.parse(at) ? DAY.format(Date.parse(at)) : "Дата неизвестна"));
+  const days = Map.groupBy(shown, ({ at }) => new Date(at).toDateString());
 
   return (
     <>
@@ -71,7 +71,7 @@ export function CallHistory({ load }: { load: CallsLoad }) {
       )}
       {[...days].map(([day, records]) => (
         <section key={day}>
-          <h3 className="callsNote">{day}</h3>
+          <h3 className="callsNote">{formatDateTime(day, { dateStyle: "long" }) || "Дата неизвестна"}</h3>
           <ul>
             {records.map((item) => (
               <li key={item.id}>

@@ -1,4 +1,5 @@
 import { localTimeZone } from "../../session/availability/zonedTimeRules.ts";
+import { formatLongDateTime } from "../list/sessionTexts.ts";
 import { weekdayOf } from "../schedule/recurrenceRules.ts";
 import { Field, TextField } from "../../look/controls/Field.tsx";
 import type { Planner } from "./usePlanner.ts";
@@ -70,9 +71,13 @@ export function DurationField({ planner: { fields, change } }: { planner: Planne
 export function ZoneField({ planner: { fields, change, reading } }: { planner: Planner }) {
   // Until its last digit is typed, the year is one of antiquity.
   const isImpossible = fields.date >= "1000" && fields.time && reading.candidates.length === 0;
+  // A plan keeps its zone, and whoever moves it may sit in another one: by their clock, this time is another instant.
+  const start = reading.candidates[fields.fold];
+  const isElsewhere = start && Date.parse(start) !== Date.parse(reading.localStart);
   return (
     <Field
       label="Часовой пояс"
+      hint={isElsewhere && `По вашему времени: ${formatLongDateTime(start)}`}
       error={isImpossible && "Проверьте часовой пояс и время. Во время перевода часов некоторые значения недоступны."}
     >
       {(control) => (

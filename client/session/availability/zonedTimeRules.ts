@@ -13,7 +13,7 @@ const HOUR_MS = 3_600_000;
 /** No zone's midnight lies further than this from midnight in UTC. */
 const REACH_MS = 36 * HOUR_MS;
 
-const formatters = new Map<string | undefined, Intl.DateTimeFormat>();
+const formatters = new Map<string, Intl.DateTimeFormat>();
 
 /** Empty when the platform does not tell. */
 export function browserTimeZone(): string {
@@ -33,7 +33,7 @@ export function knownTimeZone(zone: string | undefined): string | undefined {
   }
 }
 
-function getZonedDateTimeParts(instant: number, zone?: string): DateTimeParts {
+function getZonedDateTimeParts(instant: number, zone = localTimeZone()): DateTimeParts {
   const parts = formatterOf(zone).formatToParts(instant);
   const read = (name: keyof DateTimeParts) => Number(parts.find(({ type }) => type === name)?.value ?? 0);
   return {
@@ -97,7 +97,7 @@ function utcDate(instant: number): string {
   return new Date(instant).toISOString().slice(0, 10);
 }
 
-function formatterOf(timeZone: string | undefined): Intl.DateTimeFormat {
+function formatterOf(timeZone: string): Intl.DateTimeFormat {
   const formatter =
     formatters.get(timeZone) ??
     new Intl.DateTimeFormat("en-CA", {
