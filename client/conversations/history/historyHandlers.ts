@@ -235,11 +235,10 @@ export function createHistoryHandlers(app: AppRuntime): HistoryHandlers {
         app.do.listLoading.refreshConversationListAnew(),
         app.do.history.refreshConversationMessages(),
       ]);
-      // Else more was missed meanwhile, and another refresh follows.
-      if (open.get().missedAt > missedAt) return;
       // Whoever has gone there meanwhile wants to be there.
       if (wasAtEnd) app.do.history.returnToUnread();
-      open.set({ missedAt: 0 });
+      // Else more was missed meanwhile, and another refresh follows.
+      if (open.get().missedAt === missedAt) open.set({ missedAt: 0 });
     },
 
     reloadConversationHistory() {

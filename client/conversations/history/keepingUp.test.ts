@@ -59,6 +59,36 @@ describe("after an outage whose events are not replayed", () => {
     await refreshing;
     expect(open().scrollTarget).toEqual(scrollTarget);
   });
+
+  test("what a renewed token brings before the socket is back counts as missed", async () => {
+    const { app, server, id, open, openChat, bodies, post, entry } = await withGroup(1);
+    await openChat(id);
+    server.sockets.refuse();
+    server.sockets.cut();
+    server.expireTokens(pavel.id);
+    await until(() => !isConnected(app));
+    post("Ночью");
+    // Whatever is asked first renews the token, and with it the list and the history.
+    await app.do.listLoading.refreshSpaces();
+    await until(() => entry()?.unread_count && bodies().includes("Ночью"));
+    expect(open().missedAt).toBeGreaterThan(0);
+  });
+
+  test("the way to the first missed message does not wait for a second refresh", async () => {
+    const { app, server, id, idOf, open, openChat, post } = await withGroup(1);
+    await openChat(id);
+    const atEnd = { messageId: idOf(1), offset: 0, messageTime: "", isAtEnd: true };
+    lendViewport(app, open().openWindow.generation, () => atEnd);
+    server.sockets.refuse();
+    server.sockets.cut();
+    const missed = post("Ночью");
+    const refreshing = app.do.history.refreshAfterOutage();
+    // The socket opens meanwhile.
+    app.do.history.noteGap();
+    await refreshing;
+    expect(open().scrollTarget?.messageId).toBe(missed.id);
+    expect(open().missedAt).toBeGreaterThan(0);
+  });
 });
 
 test("a viewport leads back from another chat to a message that has to be loaded, without a highlight", async () => {

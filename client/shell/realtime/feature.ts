@@ -54,10 +54,13 @@ function keepConnected(app: AppRuntime, session: AuthSession): () => void {
     minimumTriggerMs: CATCH_UP_SPACING_MS,
     immediate: false,
   });
+  // A renewed token takes over a running connection without one. After a night's sleep none is running.
+  const followsGap = held.hasConnected && !(isConnected(app) && held.events.last);
+  // With the new token the chats are read again, and what was missed may be there before the socket opens.
+  if (followsGap) app.do.history.noteGap();
   const connection = new RealtimeConnection({
     events: held.events,
-    // A renewed token takes over a running connection without one. After a night's sleep none is running.
-    followsGap: held.hasConnected && !(isConnected(app) && held.events.last),
+    followsGap,
     openSocket: (lastEventId) => new WebSocket(realtimeAddress(session.accessToken, lastEventId)),
     onState: (state) => publishRealtimeState(app, state),
     onEvent(event) {
