@@ -98,18 +98,22 @@ function convertParagraphs(nodes: LexicalNode[], tokens: Tokens): Paragraph[] {
 }
 
 function convertList(list: ListNode, tokens: Tokens): List {
+  const ordered = list.getListType() === "number";
+  return { type: "list", ordered, start: list.getStart(), spread: false, children: liftNestedListItems(list, tokens) };
+}
+
+/** The editor keeps a sublist in an item of its own; in Markdown it belongs to the item before. */
+function liftNestedListItems(list: ListNode, tokens: Tokens): ListItem[] {
   const items: ListItem[] = [];
   for (const node of list.getChildren().filter($isListItemNode)) {
     const item = convertListItem(node, tokens);
     const previous = items.at(-1);
-    // The editor keeps a sublist in an item of its own; in Markdown it belongs to the item before.
     if (previous && $isListNode(node.getFirstChild())) {
       previous.children.push(...item.children);
       previous.spread ||= item.spread;
     } else items.push(item);
   }
-  const ordered = list.getListType() === "number";
-  return { type: "list", ordered, start: list.getStart(), spread: false, children: items };
+  return items;
 }
 
 function convertListItem(item: ListItemNode, tokens: Tokens): ListItem {
