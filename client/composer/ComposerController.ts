@@ -17,6 +17,7 @@ import {
   KEY_ESCAPE_COMMAND,
   mergeRegister,
   type RangeSelection,
+  registerEventListeners,
   SELECTION_CHANGE_COMMAND,
   SKIP_SCROLL_INTO_VIEW_TAG,
   UNDO_COMMAND,
@@ -28,6 +29,7 @@ import { applyComposerFormat, formatStateOf } from "./editing/applyComposerForma
 import { appendQuoteBlock } from "./editing/blockRules.ts";
 import { createComposerEditor, registerEditing } from "./editing/composerEditor.ts";
 import { type ComposerFormat, composerFormats, type FormatState } from "./editing/composerFormats.ts";
+import { copyListSigns } from "./editing/copyListSigns.ts";
 import { insertMarkdownAtSelection } from "./editing/insertMarkdownAtSelection.ts";
 import { insertPlainText } from "./editing/insertPlainText.ts";
 import { exportComposerMarkdown } from "./markdown/exportComposerMarkdown.ts";
@@ -126,7 +128,10 @@ export class ComposerController implements RichComposerHandle {
       ),
     );
     editor.setRootElement(element);
+    // After the editor's own listeners.
+    const unlisten = registerEventListeners(element, { copy: copyListSigns, cut: copyListSigns });
     return () => {
+      unlisten();
       unregister();
       editor.setRootElement(null);
     };

@@ -33,13 +33,18 @@ export function documentOf(range: Range): { text: string; html: string } {
   // As plain text, lines look like what they are pasted into, and tabs make columns.
   const isPlain = !page.querySelector(page.textContent.includes("\t") ? "table, pre" : ":not(div, p, span, br)");
   const html = isPlain ? "" : page.innerHTML.replaceAll("\n", "<br>");
+  return { text: plainTextOf(page), html };
+}
+
+/** With the numbers and dashes of its lists. */
+export function plainTextOf(page: HTMLElement): string {
   drawSigns(page);
   page.style.whiteSpace = "pre-line";
   // Only what is on the page has lines.
   document.body.append(page);
   const text = page.innerText.trimEnd();
   page.remove();
-  return { text, html };
+  return text;
 }
 
 function copiesIn(parent: Element, range: Range): (Node | string)[] {
@@ -103,7 +108,8 @@ function drawSigns(page: HTMLElement): void {
     if (words?.parentElement?.closest("li") !== item) continue;
     const list = item.parentElement;
     const { checked } = item.dataset;
-    const number = list instanceof HTMLOListElement && `${list.start + [...list.children].indexOf(item)}. `;
+    const number =
+      list instanceof HTMLOListElement && `${item.value || list.start + [...list.children].indexOf(item)}. `;
     const sign = checked ? boxSign(checked === "true") : number || "- ";
     words.nodeValue = indentOf(item) + sign + words.nodeValue;
     item.style.whiteSpace = "pre-wrap";
