@@ -226,9 +226,11 @@ describe("keys", () => {
   });
 
   test("a list of another kind, pasted at the end of a sublist, stays below the same point", async () => {
-    const { body } = await mount({ value: "- раз\n  - два" });
-    await userEvent.keyboard("{End}");
-    paste({ "text/html": "<ol><li>три</li><li>четыре</li></ol><p>пять</p>", "text/plain": "три" });
+    const { composer, body } = await mount({ value: "1. три\n2. четыре\n\nпять" });
+    await userEvent.keyboard("{ControlOrMeta>}a{/ControlOrMeta}");
+    await userEvent.copy();
+    composer.loadSnapshot({ body: "- раз\n  - два", mentions: [] });
+    await userEvent.paste();
     await body().toBe("- раз\n\n  - два\n\n  1. три\n  2. четыре\n\n  пять");
   });
 
@@ -404,6 +406,13 @@ describe("pasting", () => {
       "**Сдать** в 5 часов 🎉 всем",
     ],
     ["a struck price from a message", "", { "text/plain": "500", "text/html": "<del>500</del>" }, "~~500~~"],
+    ["a quotation behind a word", "да", { "text/html": "<blockquote><p>a</p><p>b" }, "да\n\n> a  \n> b"],
+    [
+      "a heading behind a word, copied with three clicks",
+      "да ",
+      { "text/html": '<h1>a</h1><br class="Apple-interchange-newline">' },
+      "да a",
+    ],
     [
       "a message's heading and tasks",
       "",
@@ -481,11 +490,23 @@ describe("pasting", () => {
     await body().toBe(expected);
   });
 
-  test("a letter that is typed right after it takes away no table", async () => {
+  test("what is typed right after a pasted table stands behind it", async () => {
     const { composer, body } = await mount();
     paste({ "text/html": "<table><tr><td><b>Чай</b><td>90</table>" });
     composer.insertText("а");
-    await body().toBe("а**Чай**\t90");
+    await body().toBe("**Чай**\t90а");
+  });
+
+  test.each([
+    ["code", "<p>a</p><pre><code>b\nc</code></pre>", NEW_LINE.repeat(3), "a\n\n```\nb\nc\n```\n\nd"],
+    ["a quotation", "<p>a</p><blockquote><p>b</p></blockquote>", NEW_LINE, "a\n\n> b\n\nd"],
+    ["a list in a quotation", "<blockquote>a<ul><li>b", NEW_LINE.repeat(2), "> a\n>\n> - b\n\nd"],
+  ])("new lines lead out of %s at its end", async (_, html, newLines, expected) => {
+    const { body } = await mount();
+    paste({ "text/html": html });
+    await body().toContain("b");
+    await userEvent.keyboard(`${newLines}d`);
+    await body().toBe(expected);
   });
 
   test("after Ctrl+Shift+V one paste is plain", async () => {

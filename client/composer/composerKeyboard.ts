@@ -114,10 +114,10 @@ function enter(event: KeyboardEvent, composer: ComposerController): boolean {
   if (event.shiftKey || (enterInsertsNewline && !event.ctrlKey && !event.metaKey)) {
     return composer.tryRule(
       () =>
+        exitQuoteWithParagraph(false) ||
         newListItemOnEnter() ||
         endHeadingOnEnter() ||
         startCodeBlockAtFence() ||
-        exitQuoteWithParagraph(false) ||
         exitCodeBlock(),
     );
   }

@@ -4,6 +4,7 @@ import { $createQuoteNode, $isHeadingNode, $isQuoteNode } from "@lexical/rich-te
 import {
   $createParagraphNode,
   $createRangeSelection,
+  $findMatchingParent,
   $generateNodesFromRawText,
   $getRoot,
   $isLineBreakNode,
@@ -92,11 +93,15 @@ export function endHeadingOnEnter(): boolean {
   return true;
 }
 
+/** A new line ends a quote. A list or code within it takes new lines of its own, so there an empty one does. */
 export function exitQuoteWithParagraph(atDocumentEnd: boolean): boolean {
   const selection = rangeSelection();
   const block = atDocumentEnd ? $getRoot().getLastChild() : selection && caretBlock(selection);
-  if (!$isQuoteNode(block)) return false;
-  continueAfter(block);
+  const quote = block && $findMatchingParent(block, $isQuoteNode);
+  const isWithin = !block?.is(quote);
+  if (!quote || (isWithin && block.getTextContent() !== "")) return false;
+  continueAfter(quote);
+  if (isWithin) block.remove();
   return true;
 }
 

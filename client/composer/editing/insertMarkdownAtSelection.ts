@@ -3,11 +3,11 @@ import {
   $createParagraphNode,
   $createTextNode,
   $isParagraphNode,
-  type ElementNode,
+  type LexicalNode,
   type RangeSelection,
 } from "lexical";
 import { flattenParagraphs, importComposerMarkdown } from "../markdown/importComposerMarkdown.ts";
-import { blockOf, caretBlock, rangeSelection, selectionInCode } from "../nodes/blocks.ts";
+import { blockOf, caretBlock, isBlock, rangeSelection, selectionInCode } from "../nodes/blocks.ts";
 import { insertPlainText } from "./insertPlainText.ts";
 
 /** Runs inside an update. Inside code, Markdown signs mean nothing and go in as they are. */
@@ -16,7 +16,7 @@ export function insertMarkdownAtSelection(markdown: string): void {
   else insertBlocksAtSelection(importComposerMarkdown({ body: markdown, mentions: [] }));
 }
 
-export function insertBlocksAtSelection(blocks: ElementNode[]): void {
+export function insertBlocksAtSelection(blocks: LexicalNode[]): void {
   const selection = rangeSelection();
   if (!selection || blocks.length === 0) return;
   const list = listAround(selection);
@@ -30,7 +30,7 @@ function listAround(selection: RangeSelection): ListNode | null {
   return $isListNode(list) && list.is(blockOf(selection.focus.getNode()).getParent()) ? list : null;
 }
 
-function insertIntoList(selection: RangeSelection, list: ListNode, blocks: ElementNode[]): void {
+function insertIntoList(selection: RangeSelection, list: ListNode, blocks: LexicalNode[]): void {
   const [first] = blocks;
   if (blocks.length === 1 && $isListNode(first) && first.getListType() === list.getListType()) {
     return selection.insertNodes(blocks);
@@ -45,13 +45,17 @@ function insertIntoList(selection: RangeSelection, list: ListNode, blocks: Eleme
 }
 
 /** The editor merges the outermost inserted blocks into the text around the caret; spare paragraphs take that blow. */
-function insertAsBlocks(selection: RangeSelection, blocks: ElementNode[]): void {
+function insertAsBlocks(selection: RangeSelection, blocks: LexicalNode[]): void {
   const last = blocks.at(-1);
-  const leading = $isParagraphNode(blocks[0]) ? null : $createParagraphNode();
-  const trailing = $isParagraphNode(last) ? null : $createParagraphNode();
+  const leading = isText(blocks[0]) ? null : $createParagraphNode();
+  const trailing = isText(last) ? null : $createParagraphNode();
   selection.insertNodes([leading, ...blocks, trailing].filter((block) => block !== null));
   leading?.remove();
   if (!trailing) return;
   if (trailing.isEmpty()) trailing.remove();
   if (last?.isAttached()) last.selectEnd();
+}
+
+function isText(node: LexicalNode | undefined): boolean {
+  return $isParagraphNode(node) || !isBlock(node);
 }

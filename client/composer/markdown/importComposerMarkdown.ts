@@ -128,7 +128,7 @@ function convertListItem(item: ListItem, source: Source): ListItemNode {
 }
 
 /** Quotes and list items hold no paragraphs: their text stands in them directly, a line break between two. */
-export function flattenParagraphs(blocks: ElementNode[]): LexicalNode[] {
+export function flattenParagraphs(blocks: LexicalNode[]): LexicalNode[] {
   return blocks.flatMap((block, index): LexicalNode[] => {
     if (!$isParagraphNode(block)) return [block];
     const children: LexicalNode[] = block.getChildren();

@@ -9,6 +9,7 @@ import { selectionInCode, textBeforeCaret } from "../nodes/blocks.ts";
 import { rawTextNodes } from "../nodes/rawTextNodes.ts";
 import { analyseClipboardHtml } from "./analyseClipboardHtml.ts";
 import { takePastedFiles } from "./pastedFiles.ts";
+import { insertDocument } from "./insertDocument.ts";
 
 /** What a copy inside any composer puts on the clipboard. */
 const OWN_FLAVOUR = "application/x-lexical-editor";
@@ -27,7 +28,7 @@ const OPEN_CODE = /(?<!\S)`[^`\n]*$/;
 const CELL = /<td[\s>]/i;
 const BROWSER_PLAIN_PASTE_MS = 1000;
 
-/** Runs before the editor's own handler, which is left only its own data and ordinary HTML. */
+/** Runs before the editor's own handler, which is left only its own data and what has no plain text. */
 export function handleComposerPaste(event: ClipboardEvent, composer: ComposerController): void {
   const plainMode = Date.now() < composer.plainPasteDeadline;
   composer.plainPasteDeadline = 0;
@@ -48,7 +49,7 @@ function choosePaste(clipboard: DataTransfer, plainMode: boolean, composer: Comp
   const plain = clipboard.getData("text/plain");
   const markdown = clipboard.getData("text/markdown");
   const html = plainMode ? "" : clipboard.getData("text/html");
-  const { needsRebuilding, hasText, hasFormatting, isCode } = analyseClipboardHtml(html);
+  const { hasText, hasFormatting, isCode } = analyseClipboardHtml(html);
   const isOwn = clipboard.getData(OWN_FLAVOUR) !== "";
   if (!plainMode && takePastedFiles(clipboard, isOwn || hasText || markdown.trim() !== "", composer)) return "files";
   // Many paste right behind the fence that they have typed.
@@ -65,26 +66,11 @@ function choosePaste(clipboard: DataTransfer, plainMode: boolean, composer: Comp
     if (!lines.includes("\n")) return () => insertPlainText(lines);
     return () => insertBlocksAtSelection([$createCodeNode().splice(0, 0, rawTextNodes(lines))]);
   }
-  if (needsRebuilding) {
-    void pasteDocument(html, plain, composer);
-    return "later";
-  }
-  if (plain === "" || hasFormatting) return null;
+  if (hasFormatting) return () => insertDocument(html);
+  if (plain === "") return null;
   const isProgram = PROGRAM.test(plain) && !plain.includes("```");
   if (isProgram || CELL.test(html) || SINGLE_WORD.test(plain.trim())) return () => insertPlainText(lines);
   const literal = protectPastedText(plain);
   if (hasMarkdownStructure(literal)) return () => insertMarkdownAtSelection(literal);
   return () => insertPlainText(lines);
-}
-
-/** Its text alone where the code that rebuilds it cannot be had. What is typed or sent meanwhile costs none of it. */
-async function pasteDocument(html: string, plain: string, composer: ComposerController): Promise<void> {
-  const { documentKey } = composer.props;
-  const insert = await import("./wordLists.ts").then(
-    ({ insertDocument }) =>
-      () =>
-        insertDocument(html),
-    () => () => insertPlainText(plain),
-  );
-  if (composer.props.documentKey === documentKey) composer.mutate(insert);
 }

@@ -1,8 +1,7 @@
-import { $insertGeneratedNodes } from "@lexical/clipboard";
 import { $generateNodesFromDOM } from "@lexical/html";
-import { $getEditor } from "lexical";
-import { rangeSelection } from "../nodes/blocks.ts";
-import { isUnknown } from "./analyseClipboardHtml.ts";
+import { $isHeadingNode } from "@lexical/rich-text";
+import { $getEditor, $insertNodes, isBlockDomNode, isInlineDomNode } from "lexical";
+import { insertBlocksAtSelection } from "../editing/insertMarkdownAtSelection.ts";
 
 /** A paragraph that a word processor drew as a list item: indented, with its bullet or number as text. */
 interface ListParagraph {
@@ -23,11 +22,11 @@ interface OpenList {
 
 /** A word processor's indented paragraphs become nested lists again, and a table's rows become lines. */
 export function insertDocument(html: string): void {
-  const selection = rangeSelection();
-  if (!selection) return;
   const document = new DOMParser().parseFromString(html, "text/html");
   rebuildWordLists(document.body, numberFormats(document));
-  for (const element of document.querySelectorAll("script, style, template")) element.remove();
+  // Of a line that three clicks have selected, the browser also copies the end.
+  const unwanted = "script, style, template, .Apple-interchange-newline";
+  for (const element of document.querySelectorAll(unwanted)) element.remove();
   // Many sites and mail programs draw emoji as pictures.
   for (const picture of document.querySelectorAll("img")) {
     if (/^\p{RGI_Emoji}+$/v.test(picture.alt)) picture.replaceWith(picture.alt);
@@ -37,9 +36,14 @@ export function insertDocument(html: string): void {
   for (const element of document.querySelectorAll<HTMLElement>('[style*="break-spaces"]')) {
     element.style.whiteSpace = "pre-wrap";
   }
-  for (const element of document.body.querySelectorAll<HTMLElement>(":not(caption, thead, tbody, tr, th)")) {
+  // The editor knows no heads of columns, and would join their words.
+  for (const head of document.querySelectorAll("th")) rename(head, "td");
+  for (const element of document.body.querySelectorAll<HTMLElement>(":not(caption, thead, tbody, tr)")) {
     if (isUnknown(element)) element.style.display = "inline";
   }
+  // They would be blocks within a block, out of which no new line leads.
+  for (const code of document.querySelectorAll("pre code")) code.replaceWith(...code.childNodes);
+  for (const paragraph of document.querySelectorAll("blockquote p")) rename(paragraph, "div");
   for (const element of document.querySelectorAll("del, strike")) rename(element, "s");
   for (const element of document.querySelectorAll("p.markdownHeading")) {
     rename(element, `h${/markdownHeading-(\d)/.exec(element.className)?.[1] ?? 1}`);
@@ -47,7 +51,15 @@ export function insertDocument(html: string): void {
   for (const item of document.querySelectorAll<HTMLElement>("li[data-checked]")) {
     item.ariaChecked = item.dataset.checked ?? null;
   }
-  $insertGeneratedNodes($getEditor(), $generateNodesFromDOM($getEditor(), document), selection);
+  const blocks = $generateNodesFromDOM($getEditor(), document);
+  // Even a single word of a heading is copied as a heading.
+  if (blocks.length === 1 && $isHeadingNode(blocks[0])) $insertNodes(blocks);
+  else insertBlocksAtSelection(blocks);
+}
+
+/** Such as `font`, `nobr` or `img`: the editor drops the blanks beside them, which joins the words. */
+function isUnknown(element: Element): boolean {
+  return !isInlineDomNode(element) && !isBlockDomNode(element) && element.tagName !== "BR";
 }
 
 function rename(element: Element, name: string): void {
