@@ -59,10 +59,10 @@ export class ReadReporter {
     return this.#inputs?.readState.foregroundActive === true;
   }
 
-  /** The first unread message is on screen or right below it, or all has been read. */
+  /** The first unread message is on screen or right below it, or all has been read, or will be at the end. */
   isAtReadingPlace(): boolean {
     const { history, unread } = this.#inputs ?? {};
-    if (!history || !unread?.nextId) return true;
+    if (!history || !unread?.nextId || this.#scroll.isReaderAtEnd()) return true;
     const next = history.messages.findIndex(({ id }) => id === unread.nextId);
     const around = [unread.nextId, history.messages[next - 1]?.id];
     return this.#scroll.visibleRows().some(({ messageId }) => around.includes(messageId));
@@ -72,7 +72,7 @@ export class ReadReporter {
   isReaderAtEnd(): boolean {
     const inputs = this.#seenInputs();
     if (!inputs || !this.#mayRead(inputs) || !this.#scroll.shownBody) return false;
-    return this.#scroll.isReaderAtEnd() && !this.#scroll.endIsOpen;
+    return this.#scroll.isReaderAtEnd();
   }
 
   check(): void {
@@ -94,7 +94,9 @@ export class ReadReporter {
 
   #seenInputs(): ReportInputs | null {
     const isReady = this.#inputs?.history.presentationReady && this.#scroll.state.settled;
-    return isReady && this.isThreadInSight() ? this.#inputs : null;
+    // On the way to an end that is still being loaded, nobody looks at what lies between.
+    const isPassing = this.#scroll.state.mode === "following" && this.#scroll.endIsOpen;
+    return isReady && !isPassing && this.isThreadInSight() ? this.#inputs : null;
   }
 
   #mayRead({ history }: ReportInputs): boolean {

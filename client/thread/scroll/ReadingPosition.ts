@@ -46,8 +46,11 @@ export class ReadingPosition {
   /** After every render, before the browser paints. */
   update(inputs: PositionInputs): void {
     const { messages } = this.#inputs?.history ?? {};
+    const wasEndOpen = this.#scroll.endIsOpen;
     this.#inputs = inputs;
     this.#scroll.endIsOpen = inputs.history.hasNewerHistory || inputs.holdsPlace;
+    // Whoever closes a search at the very end is there without having scrolled.
+    if (wasEndOpen && !this.#scroll.endIsOpen) this.#scroll.followAtEnd();
     if (!inputs.history.focusMessageAnchorId) this.#lastFocusAnchorJumped = "";
     this.afterLayout();
     // A window too short to scroll would never ask by itself.

@@ -14,6 +14,8 @@ interface ViewportAnchor {
 export const nearBottomThresholdPx = 72;
 const atBottomSlackPx = 16;
 const scrollShiftTolerancePx = 0.5;
+/** A jump stops this much before the very end: whoever scrolls on from there moves the thread, and is heard. */
+const roomToGoOnPx = 2;
 
 /** "following" stays at the newest message; "detached" keeps the rows on screen where they are. */
 type ThreadScrollMode = "initializing" | "following" | "detached";
@@ -91,8 +93,8 @@ export class ThreadScrollController {
     this.#captureViewportAnchor();
   }
 
-  /** A touch that has left the thread at its end was a tap, and no wish to read history. */
-  noteRelease(): void {
+  /** For whoever is there without having scrolled: a touch was only a tap, or a search no longer holds the place. */
+  followAtEnd(): void {
     if (this.isScrolledToBottom()) this.#dispatch({ type: "user-position", nearBottom: true });
   }
 
@@ -112,7 +114,7 @@ export class ThreadScrollController {
     if (movement > 0 && nearBottom) this.jumped = false;
 
     const resized = body.scrollHeight !== this.#lastScrollHeight || body.clientHeight !== this.#lastClientHeight;
-    if (resized && this.state.mode === "following") this.#scrollTo(body, body.scrollHeight);
+    if (resized && this.state.mode === "following") this.#scrollTo(body, this.#endOf(body));
     this.#remember(body);
     this.#captureViewportAnchor();
     return movement;
@@ -122,8 +124,8 @@ export class ThreadScrollController {
     const body = this.shownBody;
     if (!body) return false;
     this.#anchors = [];
-    this.#scrollTo(body, body.scrollHeight);
     this.jumped = false;
+    this.#scrollTo(body, this.#endOf(body));
     this.#dispatch({ type: "follow" });
     return true;
   }
@@ -137,9 +139,9 @@ export class ThreadScrollController {
     const position = positionOf(row, body);
     const above =
       options.placement === "center" ? Math.max((body.clientHeight - row.offsetHeight) / 2, 0) : options.topPadding;
-    this.#scrollTo(body, position - above);
-    this.#anchors = [{ messageId, element: row, position }];
     this.jumped = true;
+    this.#scrollTo(body, Math.min(position - above, this.#endOf(body)));
+    this.#anchors = [{ messageId, element: row, position }];
     this.#dispatch({ type: "jump", nearBottom: this.#isNearBottom(body), atBottom: this.isScrolledToBottom() });
     return row;
   }
@@ -162,6 +164,10 @@ export class ThreadScrollController {
     this.#lastScrollHeight = body.scrollHeight;
     this.#lastClientHeight = body.clientHeight;
     this.#lastClientWidth = body.clientWidth;
+  }
+
+  #endOf(body: HTMLElement): number {
+    return body.scrollHeight - body.clientHeight - (this.jumped ? roomToGoOnPx : 0);
   }
 
   #isNearBottom(body: HTMLElement): boolean {

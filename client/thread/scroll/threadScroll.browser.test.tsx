@@ -1,5 +1,7 @@
 import { describe, expect, onTestFinished, test, vi } from "vitest";
 import { page, userEvent } from "vitest/browser";
+import { openConversation } from "../../conversations/history/openConversation.ts";
+import { threadModes } from "../../conversations/messages/threadModeState.ts";
 import { chat, message, messages, unsent } from "../../conversations/testing/sampleRecords.ts";
 import type { Message } from "../../records/message.ts";
 import { frames, mountThread } from "../testing/mountThread.tsx";
@@ -62,6 +64,20 @@ describe("following", () => {
 
     await thread.wheel(thread.gap() - 30);
     await thread.set({ messages: messages(1, 26) });
+    expect(thread.gap()).toBe(0);
+  });
+
+  test("a search that has led to the last screen holds it there only while it is open", async () => {
+    const thread = await mountThread({ messages: messages(1, 50) });
+    thread.app.slice(openConversation).set({ focusMessageAnchorId: "m49" });
+    thread.app.slice(threadModes).set({ threadSearchOpen: true });
+    await thread.set(focusOn("m49"));
+    await thread.set({ focusMessageId: "", messages: messages(1, 51) });
+    expect(thread.gap()).toBeGreaterThan(0);
+    await thread.wheel(500);
+
+    thread.app.slice(threadModes).set({ threadSearchOpen: false });
+    await thread.set({ messages: messages(1, 54) });
     expect(thread.gap()).toBe(0);
   });
 
@@ -310,13 +326,26 @@ describe("read reports", () => {
     // One answers, and the others go on.
     thread.frame.style.height = "500px";
     await thread.set({ messages: messages(1, 91) });
-    expect([thread.gap(), thread.actions.onMarkReadUpTo.mock.calls]).toEqual([0, []]);
+    expect(thread.gap()).toBeLessThan(5);
+    expect(thread.actions.onMarkReadUpTo).not.toHaveBeenCalled();
     await jumpButton().click();
     expect(thread.actions.onOpenMessageReference).toHaveBeenLastCalledWith("m21");
 
-    await thread.set({ ...focusOn("m60"), focusMessageRevision: 3 });
-    await thread.wheel(5000);
+    // Nothing lies below, and the wheel is felt all the same.
+    await thread.wheel(100);
     expect(thread.actions.onMarkReadUpTo).toHaveBeenLastCalledWith("m91");
+  });
+
+  test("leave out what is passed on the way to an end that has to be loaded, also a mention", async () => {
+    const mentions = [{ user_id: "me", start: 0, end: 2, label: "Я" }];
+    const loaded = [...messages(1, 48), message(49, { body: "@Я", mentions }), message(50)];
+    const thread = await mountThread({ messages: loaded, ...unread, hasNewerHistory: true, unreadMentionsCount: 1 });
+    const reports = thread.actions.onMarkReadUpTo.mock.calls.length;
+    await jumpButton().click();
+    await frames();
+    expect(thread.gap()).toBe(0);
+    expect(thread.actions.onMarkMentionsRead).not.toHaveBeenCalled();
+    expect(thread.actions.onMarkReadUpTo).toHaveBeenCalledTimes(reports);
   });
 
   test("wait while the history is unconfirmed, and while nobody sees the thread", async () => {
