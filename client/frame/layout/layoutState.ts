@@ -24,8 +24,13 @@ export function expandRail(app: AppRuntime, isExpanded: boolean): void {
   app.slice(layout).set({ spacesNavExpanded: isExpanded });
 }
 
+let comingForward: ReturnType<typeof setTimeout> | undefined;
+
+/** A press that brings the window forward follows its focus, and is meant for what one sees: nothing moves before it. */
 export function setInBackground(app: AppRuntime, isBackground: boolean): void {
-  app.slice(layout).set({ isBackground });
+  clearTimeout(comingForward);
+  if (isBackground) app.slice(layout).set({ isBackground });
+  else comingForward = setTimeout(() => app.slice(layout).set({ isBackground }), 50);
 }
 
 export function layoutModeForWidth(width: number): LayoutMode {

@@ -123,6 +123,8 @@ export const ThreadBody = memo(function ThreadBody({ ref }: { ref: Ref<ThreadBod
   useLayoutEffect(() => {
     if (readState.foregroundActive) app.do.history.returnToUnread();
   }, [app, readState.foregroundActive]);
+  // The press that brings the window forward is meant for what stands there.
+  const holdsForPress = !readState.foregroundActive && readState.unreadCount > 0;
 
   const pending = !history.presentationReady;
   useEffect(() => {
@@ -131,7 +133,7 @@ export const ThreadBody = memo(function ThreadBody({ ref }: { ref: Ref<ThreadBod
   const mentionTargetId = unread.mentionIds[0] || readState.oldestUnreadMentionMessageId;
   const showsRefreshError = history.refreshError && (messages.length > 0 || history.initialHistoryState === "ready");
   return (
-    <div className="threadHistory">
+    <div className="threadHistory" onPointerDown={holdsForPress ? () => view.stay() : undefined}>
       <div
         ref={view.body}
         className="threadBody scrolls"

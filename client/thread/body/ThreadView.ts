@@ -28,7 +28,7 @@ export class ThreadView {
     const listening = new AbortController();
     const { signal } = listening;
     const onHistoryGesture = () => this.position.onHistoryGesture();
-    watchGestures(body, { onHistoryGesture, onRelease: () => this.scroll.noteRelease() }, signal);
+    watchGestures(body, { onHistoryGesture, onRelease: () => this.scroll.followAtEnd() }, signal);
     body.addEventListener("scroll", () => this.#onScroll(), { passive: true, signal });
     // After a long jump the rows come a frame late, and not always with another size.
     body.addEventListener("contentvisibilityautostatechange", () => this.#afterLayout(), { capture: true, signal });
@@ -62,6 +62,12 @@ export class ThreadView {
   jumpToBottom(): void {
     this.position.jumpToBottom();
     this.reports.checkSoon();
+  }
+
+  /** As after a jump to where the thread stands: nothing is read, and nothing moves once the window is in front. */
+  stay(): void {
+    const place = this.position.getViewport();
+    if (place) this.scroll.scrollToMessage(place.messageId, { placement: "top", topPadding: place.offset });
   }
 
   /** Where the message is on screen already, nothing else would ask again whether it has been read. */
