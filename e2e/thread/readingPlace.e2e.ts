@@ -85,7 +85,8 @@ test("the way down leads from an old message to the first unread one, and from t
   const { page } = await openPerson(pavel, { path: `/?conversation=${id}&message=${old}` });
   await page.locator("[data-highlighted]").waitFor();
   const wayDown = page.getByRole("button", { name: "К последним сообщениям" });
-  await wayDown.click();
+  // Many people press twice where one press is meant.
+  await wayDown.dblclick();
   await expect.poll(() => topOf(page, firstUnread)).not.toBeNull();
   expect(await unreadOnServer(server, id)).toBeGreaterThan(100);
 
@@ -222,6 +223,24 @@ test.for(Object.entries(ABSENCES))(
     expect(await unreadOnServer(server, id)).toBeGreaterThan(20);
   },
 );
+
+test("the press on the way down that brings the window forward leads to the first missed message", async ({
+  server,
+  openPerson,
+}) => {
+  const { id } = server.createGroup({ ...GROUP, history: 30 });
+  const { page } = await openPerson(pavel);
+  await openChat(page, GROUP.title);
+  await turnAway(page, true);
+  const missed = Array.from({ length: 40 }, () => server.post(marina.id, id, "Пока вас не было"));
+  await page.getByRole("button", { name: "К последним сообщениям" }).hover();
+  await page.mouse.down();
+  await turnAway(page, false);
+  await page.waitForTimeout(100);
+  await page.mouse.up();
+  await expect.poll(() => topOf(page, missed[0]?.id)).not.toBeNull();
+  expect(await unreadOnServer(server, id)).toBeGreaterThan(20);
+});
 
 test("a photo or a poll that was just sent is in sight, whatever has come while one wrote it", async ({
   server,

@@ -36,7 +36,12 @@ export function NavigationBadges({
         </IconButton>
       )}
       {(awayFromEnd || unreadCount > 0) && (
-        <IconButton icon={ArrowDownGlyph} label="К последним сообщениям" onClick={onJumpToBottom}>
+        <IconButton
+          icon={ArrowDownGlyph}
+          label="К последним сообщениям"
+          // The second half of a double click would lead on from the first unread message to the end, and read all.
+          onClick={({ detail }) => detail < 2 && onJumpToBottom()}
+        >
           {unreadCount > 0 && <Badge>{unreadCount}</Badge>}
         </IconButton>
       )}
