@@ -182,8 +182,9 @@ export function createHistoryHandlers(app: AppRuntime): HistoryHandlers {
 
       const isAgain = held.activeConversationId === conversationId && held.openWindow.windowKind !== null;
       const messageId = targetMessageId.trim() || (isAgain ? held.focusMessageId : "");
-      // Choosing the open chat from a page that covers it is a way back, like any other.
-      const left = restoreViewport ?? (isAgain && !messageId ? coveredViewport(app) : null);
+      // Choosing the open chat from a page that covers it is a way back, like any other, unless there is something to read.
+      const isWayBack = isAgain && !messageId && !unreadBoundaryOf(findConversation(app, conversationId));
+      const left = restoreViewport ?? (isWayBack ? coveredViewport(app) : null);
       // Whoever was at the end finds what has come since, as whenever a chat is opened.
       const viewport = left && (messageId || !left.isAtEnd) ? left : undefined;
       const placeId = messageId || viewport?.messageId || "";

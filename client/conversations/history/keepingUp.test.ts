@@ -110,6 +110,21 @@ test("a viewport leads back from another chat to a message that has to be loaded
   });
 });
 
+test("who chooses the open chat behind a page comes back to their place, or else to what is unread", async () => {
+  const { app, id, idOf, open, openChat, post, entry } = await withGroup(60);
+  await openChat(id);
+  const choose = () => {
+    const { generation } = open().openWindow;
+    lendViewport(app, generation, () => ({ messageId: idOf(20), offset: 0, messageTime: "" }))();
+    app.do.opening.selectConversation(id);
+    return open().scrollTarget?.messageId;
+  };
+  expect(choose()).toBe(idOf(20));
+  const news = post("Новое");
+  await until(() => entry()?.unread_count);
+  expect(choose()).toBe(news.id);
+});
+
 test("a start asks for the list beside the profile, and misses nothing that comes before its socket opens", async () => {
   const { app, server, id, post } = await withGroup(1);
   app.stop();
