@@ -26,15 +26,11 @@ const RETRY_PAUSE_MS = 3000;
 export function PostViewTracker({ conversationId, view, enabled }: PostViewTrackerProps): null {
   const app = useApp();
   const isWatched = useEffectEvent(
-    () =>
-      enabled &&
-      !document.hidden &&
-      document.hasFocus() &&
-      !app.slice(attachmentViewer).get().viewer &&
-      !app.slice(threadModes).get().threadSearchOpen,
+    () => !app.slice(attachmentViewer).get().viewer && !app.slice(threadModes).get().threadSearchOpen,
   );
 
   useEffect(() => {
+    if (!enabled) return;
     const sampler = new PostViewSampler();
     function tick() {
       const active = isWatched();
@@ -47,15 +43,9 @@ export function PostViewTracker({ conversationId, view, enabled }: PostViewTrack
         if (isRetryableError(error)) setTimeout(() => sampler.retry(ids), RETRY_PAUSE_MS);
       });
     }
-    const listening = new AbortController();
     const timer = setInterval(tick, SAMPLE_MS);
-    addEventListener("blur", tick, listening);
-    document.addEventListener("visibilitychange", tick, listening);
-    return () => {
-      clearInterval(timer);
-      listening.abort();
-    };
-  }, [app, conversationId, view]);
+    return () => clearInterval(timer);
+  }, [app, conversationId, view, enabled]);
   return null;
 }
 
