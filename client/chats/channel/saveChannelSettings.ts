@@ -3,8 +3,7 @@ import { apiUpdateChannelSettings } from "../../core/endpoints/groups.ts";
 import { hasErrorStatus } from "../../core/requests/ApiRequestError.ts";
 import type { AppRuntime } from "../../runtime/runtime.ts";
 import { currentLogin } from "../../session/login.ts";
-import { storeGroupDetails } from "../group/groupActions.ts";
-import { groupDetailsState } from "../group/groupState.ts";
+import { groupDetailsState, storeGroupDetails } from "../group/groupState.ts";
 
 export type ChannelSettings = Required<Parameters<typeof apiUpdateChannelSettings>[2]>;
 

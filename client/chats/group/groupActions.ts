@@ -19,11 +19,11 @@ import { navigation } from "../../frame/navigation/navigationState.ts";
 import { statusLine } from "../../frame/status/statusLine.ts";
 import type { ConversationSummary } from "../../records/conversation.ts";
 import type { GroupDetails } from "../../records/conversationDetails.ts";
-import { type AppRuntime, defineResource } from "../../runtime/runtime.ts";
+import type { AppRuntime } from "../../runtime/runtime.ts";
 import { currentLogin, isConnected } from "../../session/login.ts";
 import { clearMemberSelection, memberSelection } from "../picker/memberSelection.ts";
 import { isPublicSpaceGroup } from "./groupRights.ts";
-import { groupDetailsState, shownGroupId } from "./groupState.ts";
+import { groupDetailsState, shownGroupId, storeGroupDetails } from "./groupState.ts";
 
 export type GroupExit = "leave" | "delete_for_all";
 
@@ -55,19 +55,6 @@ declare module "../../runtime/runtime.ts" {
 
 type Change = (token: string, group: ConversationSummary) => Promise<GroupDetails>;
 
-/** Counts the answers stored: a reading that began before the latest may be older than it. */
-const stored = defineResource("storedGroupDetails", "account", () => ({ count: 0 }));
-
-/** The list always takes the answer, the page only while it still shows that group. */
-export function storeGroupDetails(app: AppRuntime, details: GroupDetails, upsert: (chat: ConversationSummary) => void) {
-  const { conversation, members, member_count = members?.length } = details;
-  // A group that the user only manages is no chat of theirs.
-  if (!conversation.management_only) upsert({ ...conversation, member_count });
-  if (shownGroupId(app) !== conversation.id) return;
-  app.resource(stored).count++;
-  app.slice(groupDetailsState).set({ groupDetails: details });
-}
-
 export function createGroupActions(app: AppRuntime): GroupActions {
   const { status, conversations, listLoading } = app.do;
 
@@ -79,12 +66,14 @@ export function createGroupActions(app: AppRuntime): GroupActions {
   async function reloadGroup() {
     const [login, group] = [currentLogin(app), shownGroup()];
     if (!login || !group) return;
-    const { count } = app.resource(stored);
+    const { groupDetails } = app.slice(groupDetailsState).get();
     const upsertAnswer = conversations.expectConversation();
     try {
       const details = await apiGetGroup(login.accessToken, group.id);
       if (!login.isCurrent()) return;
-      if (count === app.resource(stored).count) storeGroupDetails(app, details, upsertAnswer);
+      // An answer that was stored since may be newer.
+      if (groupDetails === app.slice(groupDetailsState).get().groupDetails)
+        storeGroupDetails(app, details, upsertAnswer);
       else followGroupChange();
     } catch (error) {
       // The page keeps what it has; the next event or reconnect reads again.

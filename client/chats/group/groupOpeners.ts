@@ -8,7 +8,7 @@ import type { GroupDetails } from "../../records/conversationDetails.ts";
 import type { AppRuntime } from "../../runtime/runtime.ts";
 import { currentLogin } from "../../session/login.ts";
 import { clearMemberSelection } from "../picker/memberSelection.ts";
-import { groupDetailsState, newGroupForm } from "./groupState.ts";
+import { groupDetailsState, newGroupForm, storeGroupDetails } from "./groupState.ts";
 
 declare module "../../runtime/runtime.ts" {
   interface Handlers {
@@ -73,9 +73,7 @@ export async function openGroupDetails(app: AppRuntime, conversationId: string, 
   const upsertAnswer = app.do.conversations.expectConversation();
   app.do.status.setErrorText("");
   try {
-    const [details, { storeGroupDetails }] = await app.do.status.whileBusy(() =>
-      Promise.all([apiGetGroup(login.accessToken, conversationId), import("./groupActions.ts")]),
-    );
+    const details = await app.do.status.whileBusy(() => apiGetGroup(login.accessToken, conversationId));
     if (!isAwaited()) return;
     app.do.navigation.openDetailsPanel({ type: "group-details", conversationId });
     storeGroupDetails(app, details, upsertAnswer);

@@ -1,5 +1,6 @@
 import type { SpacePagePlace } from "../../conversations/opening/returnContext.ts";
 import { navigation } from "../../frame/navigation/navigationState.ts";
+import type { ConversationSummary } from "../../records/conversation.ts";
 import type { GroupDetails } from "../../records/conversationDetails.ts";
 import type { AppRuntime } from "../../runtime/runtime.ts";
 import { defineSlice } from "../../runtime/slice.ts";
@@ -28,4 +29,12 @@ export const newGroupForm = defineSlice("newGroupForm", "account", () => ({
 export function shownGroupId(app: AppRuntime): string | undefined {
   const panel = app.slice(navigation).get().detailsPanel;
   return panel?.type === "group-details" || panel?.type === "group-add-members" ? panel.conversationId : undefined;
+}
+
+/** The list always takes the answer, the page only while it still shows that group. */
+export function storeGroupDetails(app: AppRuntime, details: GroupDetails, upsert: (chat: ConversationSummary) => void) {
+  const { conversation, members, member_count = members?.length } = details;
+  // A group that the user only manages is no chat of theirs.
+  if (!conversation.management_only) upsert({ ...conversation, member_count });
+  if (shownGroupId(app) === conversation.id) app.slice(groupDetailsState).set({ groupDetails: details });
 }
