@@ -1,7 +1,9 @@
+import type { Locator } from "playwright";
 import { describe, expect } from "vitest";
 import { CHATS, PEOPLE } from "../../platform/messenger/sample/facts.ts";
 import { signInThroughForm } from "../harness/browser.ts";
 import { bubbles, chatRow, field, fieldText, openChat, resendButton, signOut, write } from "../harness/chatPage.ts";
+import { create } from "../groups/groupPages.ts";
 import { test } from "../harness/fixtures.ts";
 
 const SEND = "POST /v1/conversations/:id/messages";
@@ -196,7 +198,7 @@ test("what is typed before the editor has arrived is kept, with the focus", asyn
   expect(await page.locator(".composer").boundingBox()).toEqual(place);
 });
 
-test("what is written to a colleague before the server has made the chat reaches nobody else", async ({
+test("what is written to a colleague before the server has made the chat goes there, and to nobody else", async ({
   server,
   openPerson,
 }) => {
@@ -207,22 +209,24 @@ test("what is written to a colleague before the server has made the chat reaches
   await page.locator(".composerRichInput:focus").waitFor();
   await page.keyboard.type("Черновик");
   const held = server.faults.hold("POST /v1/conversations/dm");
-  async function writeAtOnce() {
-    await bubbles(page, "посмотрит").getByText("@Виктор").click();
+  async function writeAtOnce(person: Locator) {
+    await person.click();
     const opening = await held.next();
     await page.keyboard.type("Between us");
     await page.keyboard.press("Enter");
     opening.release();
   }
   server.faults.refuse("POST /v1/conversations/dm", { times: 1, message: "Не вышло" });
-  await writeAtOnce();
+  await writeAtOnce(bubbles(page, "посмотрит").getByText("@Виктор"));
   await page.getByText("Не вышло").waitFor();
   await page.keyboard.type("!");
   await fieldText(page).toBe("Черновик!");
 
-  await writeAtOnce();
+  await create(page, "Новый чат");
+  await page.getByLabel("Поиск пользователей Велмо").fill("Громов");
+  await writeAtOnce(page.getByRole("dialog").getByRole("button", { name: PEOPLE.viktor.name }));
   await page.locator(".threadHeader").getByText(PEOPLE.viktor.name).waitFor();
-  await page.keyboard.type("Hello");
-  await fieldText(page).toBe("Hello");
+  await page.keyboard.type(", Viktor");
+  await fieldText(page).toBe("Between us, Viktor");
   expect(server.messages(CHATS.launch.id).at(-1)?.body).toBe(request);
 });

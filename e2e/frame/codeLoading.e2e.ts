@@ -98,6 +98,24 @@ test("a question that is typed before its poll has opened goes into the poll, an
   expect([await field(page).textContent(), server.messages(id).length]).toEqual(["", count]);
 });
 
+test("an emoji that is looked for before its panel has opened is not sent as a word", async ({
+  server,
+  openPerson,
+}) => {
+  const { id, title } = CHATS.launch;
+  const { page } = await openPerson(PEOPLE.pavel);
+  const loading = Promise.withResolvers<void>();
+  await page.route("**/assets/EmojiPanel*", (route) => loading.promise.then(() => route.continue()));
+  await page.reload();
+  await openChat(page, title);
+  const count = server.messages(id).length;
+  await button(page, "Эмодзи и стикеры").click();
+  await write(page, "сердце");
+  loading.resolve();
+  await expect.poll(() => page.getByRole("searchbox", { name: "Поиск эмодзи" }).inputValue()).toBe("сердце");
+  expect([await field(page).textContent(), server.messages(id).length]).toEqual(["", count]);
+});
+
 test("what is typed right after a press is not sent to the chat that one has left", async ({ server, openPerson }) => {
   const left = [DIGEST_CHANNEL, CHATS.launch];
   const sent = () => left.map(({ id }) => server.messages(id).length);

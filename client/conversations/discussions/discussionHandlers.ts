@@ -63,9 +63,7 @@ export function createDiscussionHandlers(app: AppRuntime): DiscussionHandlers {
     const { parentChannelId, sourcePostId, targetCommentId: targetMessageId } = target;
     const upsertAnswer = app.do.conversations.expectConversation();
     const body = thread && { title: thread.title, client_request_id: thread.requestId };
-    const context = await app.do.history.awaitOpening(
-      apiGetOrCreateDiscussion(login.accessToken, parentChannelId, sourcePostId, true, body),
-    );
+    const context = await apiGetOrCreateDiscussion(login.accessToken, parentChannelId, sourcePostId, true, body);
     if (!login.isCurrent() || !isNavigationIntentCurrent(intent)) return;
     const { id } = context.conversation;
     upsertAnswer(context.conversation);
@@ -109,12 +107,15 @@ export function createDiscussionHandlers(app: AppRuntime): DiscussionHandlers {
   const discussions: DiscussionHandlers = {
     async openDiscussion(target, intent, restored) {
       const login = currentLogin(app);
+      const endWait = app.do.history.awaitOpening(intent);
       try {
         await enter(target, intent, { restored });
       } catch (error) {
         if (login?.isCurrent() && isNavigationIntentCurrent(intent)) {
           app.do.status.showFailedAction(error, "Не удалось открыть комментарии");
         }
+      } finally {
+        endWait();
       }
     },
 

@@ -29,8 +29,8 @@ export interface ActivationOptions {
 export interface HistoryHandlers {
   /** The only way the open chat changes; an empty id closes it. What is cached shows in the same task. */
   setActiveConversation(conversationId: string, options?: ActivationOptions): void;
-  /** For a chat that only the server can open: the field of the former one takes no text until the answer has come. */
-  awaitOpening<Answer>(opening: Promise<Answer>): Promise<Answer>;
+  /** For a chat that only the server can open: until the wait is ended, the field of the former one takes no text. */
+  awaitOpening(intent: number): () => void;
   /** Brings the open window up to date without moving the reader. Never fails: see `refreshError`. */
   refreshConversationMessages(options?: { fresh?: boolean }): Promise<void>;
   /**
@@ -210,14 +210,12 @@ export function createHistoryHandlers(app: AppRuntime): HistoryHandlers {
       void loadOpenWindow(app);
     },
 
-    async awaitOpening(awaitedOpening) {
+    awaitOpening(awaitedOpening) {
       open.set({ awaitedOpening });
-      try {
-        return await awaitedOpening;
-      } finally {
+      return () => {
         // Another chat may have been pressed since.
         if (open.get().awaitedOpening === awaitedOpening) open.set({ awaitedOpening: null });
-      }
+      };
     },
 
     async refreshConversationMessages({ fresh } = {}) {

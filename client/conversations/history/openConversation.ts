@@ -46,8 +46,8 @@ export const openConversation = defineSlice("openConversation", "account", () =>
   activeConversationId: "",
   /** The list entry that was clicked; a space's link entry opens a conversation with another id. */
   activeListEntryId: "",
-  /** The server is about to name another chat. What is typed until then is meant for that, and must not go here. */
-  awaitedOpening: null as Promise<unknown> | null,
+  /** The navigation to a chat that the server is about to name. What is typed until then is meant for that chat. */
+  awaitedOpening: null as number | null,
   openWindow: { conversationId: "", messages: [], cursor: null, windowKind: null, generation: 0 } as OpenMessageWindow,
   scrollTarget: null as ScrollTarget | null,
 

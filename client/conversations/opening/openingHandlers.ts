@@ -106,8 +106,9 @@ export function createOpeningHandlers(app: AppRuntime): OpeningHandlers {
     const messageNavigationIntent = intentOf(options);
     if (!login || !isCurrent(messageNavigationIntent)) return false;
     const upsertAnswer = app.do.conversations.expectConversation();
+    const endWait = app.do.history.awaitOpening(messageNavigationIntent);
     try {
-      const chat = await app.do.history.awaitOpening(request(login.accessToken));
+      const chat = await request(login.accessToken);
       if (!login.isCurrent()) return false;
       upsertAnswer(chat);
       if (!isCurrent(messageNavigationIntent)) return false;
@@ -119,6 +120,8 @@ export function createOpeningHandlers(app: AppRuntime): OpeningHandlers {
         app.do.status.setErrorText(describeFailure(error, failureText));
       }
       return false;
+    } finally {
+      endWait();
     }
   }
 

@@ -17,10 +17,15 @@ function Search() {
   );
 }
 
-test("what is typed while a dialog loads goes into it, and not to the chat behind", async () => {
+async function openSlowly() {
   const app = createAppRuntime([]);
   const code = Promise.withResolvers<typeof Search>();
-  const Slot = lazyDialog({ slice: place, isOpen: ({ isOpen }) => isOpen, load: () => code.promise, close: () => {} });
+  const Slot = lazyDialog({
+    slice: place,
+    isOpen: ({ isOpen }) => isOpen,
+    load: () => code.promise,
+    close: () => app.slice(place).set({ isOpen: false }),
+  });
   await render(
     <AppContext value={app}>
       <textarea aria-label="Сообщение" autoFocus />
@@ -29,8 +34,19 @@ test("what is typed while a dialog loads goes into it, and not to the chat behin
   );
   app.slice(place).set({ isOpen: true });
   await expect.element(page.getByRole("dialog")).toBeVisible();
+  return code;
+}
+
+test("what is typed while a dialog loads goes into it, and not to the chat behind", async () => {
+  const code = await openSlowly();
   await userEvent.keyboard("Мари{Enter}");
   code.resolve(Search);
   await expect.element(page.getByLabelText("Имя")).toHaveValue("Мари");
   expect(document.querySelector("textarea")?.value).toBe("");
+});
+
+test("a dialog that never loads is left by a press beside it", async () => {
+  await openSlowly();
+  await userEvent.click(document.body, { position: { x: 5, y: 5 }, force: true });
+  await expect.element(page.getByRole("dialog")).not.toBeInTheDocument();
 });

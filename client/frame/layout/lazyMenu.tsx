@@ -6,7 +6,7 @@ import { lazyCode, type LazyView } from "./lazyView.tsx";
 
 /**
  * A menu or a dialog whose code loads when it first opens. If that fails, it closes again and says so. The placeholder of
- * one that is typed into is `OpeningDialog`.
+ * one that is typed into is `OpeningDialog` or `OpeningPicker`.
  */
 export function lazyMenu<Props extends { onClose(): void }>(
   load: () => Promise<ComponentType<Props>>,

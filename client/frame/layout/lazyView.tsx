@@ -51,7 +51,8 @@ export function lazyCode<Props extends object>(
     }, [code]);
     if (failure) throw failure.error;
     if (code) return <code.View {...props} />;
-    return typeof placeholder === "function" ? placeholder(props) : placeholder;
+    const Placeholder = placeholder;
+    return typeof Placeholder === "function" ? <Placeholder {...props} /> : Placeholder;
   }
 
   async function preload() {

@@ -1,6 +1,7 @@
 import { useEffect, type CSSProperties, type ReactNode } from "react";
 import { isDesktop } from "../../core/desktop/bridge.ts";
 import { classNames } from "../../look/classNames.ts";
+import { useTypedAhead } from "../../look/keyboard/useTypedAhead.ts";
 import { useApp, useSlice, useSliceShallow } from "../../runtime/context.ts";
 import { workspaceBackgroundState } from "../../session/personalMedia/personalMediaState.ts";
 import { CallLayer } from "../../calls/screens/CallLayer.tsx";
@@ -40,6 +41,7 @@ export function Shell() {
   return (
     <PageShell mobileShellLocked={isPhone}>
       <StatusBanners />
+      <ChatTypedAhead />
       <Regions
         className={classNames(
           "alphaShell",
@@ -86,6 +88,15 @@ function Regions({ className, children }: { className: string; children: ReactNo
       {children}
     </div>
   );
+}
+
+/** On a slow link, one writes to a colleague before the server has made the chat. */
+function ChatTypedAhead() {
+  useTypedAhead(
+    ".composerField",
+    useSlice(openConversation, (open) => open.awaitedOpening),
+  );
+  return null;
 }
 
 /** The frame of every screen. `mobileShellLocked` pins it to what the on-screen keyboard leaves visible. */

@@ -1,7 +1,7 @@
 import { recordVoiceNote } from "../../composer/voice/voiceNotes.ts";
 import { describeFailure } from "../../core/requests/networkErrors.ts";
 import { lazyMenu } from "../../frame/layout/lazyMenu.tsx";
-import { OpeningDialog } from "../../frame/layout/OpeningDialog.tsx";
+import { OpeningDialog, OpeningPicker } from "../../frame/layout/OpeningDialog.tsx";
 import { ClockGlyph, MicrophoneGlyph, PlusGlyph, SmileGlyph } from "../../look/icons/glyphs.ts";
 import type { ComposerButton, ComposerPanelProps } from "./composerFacts.ts";
 import { composerView } from "./composerView.ts";
@@ -36,6 +36,7 @@ export const emoji: ComposerButton = {
   Panel: lazyMenu<ComposerPanelProps>(
     async () => (await import("./EmojiPanel.tsx")).EmojiPanel,
     "Не удалось открыть эмодзи",
+    OpeningPicker,
   ),
 };
 
