@@ -64,6 +64,9 @@ test("diagrams are drawn in the room kept for them, and reach nothing outside", 
   }
 
   await (await receive("graph\nA --> {")).getByText("Не удалось построить диаграмму").waitFor();
+  // It would hold up the page for a minute.
+  const circles = Array.from({ length: 100 }, (_, index) => `set s${index}`).join("\n");
+  await (await receive(`venn\n${circles}`)).getByText("Она слишком велика").waitFor();
   await receive('graph\nA@{ img: "https://spy.example/1.png" }');
   await receive(
     '%%{init: {"securityLevel": "loose", "htmlLabels": true, "flowchart": {"htmlLabels": true}}}%%\ngraph\n' +

@@ -1,4 +1,4 @@
-import { messageOf } from "../../../shared/untrusted.ts";
+import { isRecord, messageOf } from "../../../shared/untrusted.ts";
 import { waitForTypographyFonts } from "../../look/fonts/waitForTypographyFonts.ts";
 import { MISSING_CODE_ADVICE } from "../../runtime/later.ts";
 import { defineResource } from "../../runtime/runtime.ts";
@@ -20,6 +20,7 @@ export interface DiagramView {
 }
 
 const KEPT = 60;
+const TOO_LARGE: DiagramOutcome = { error: "Она слишком велика. Разбейте её на несколько." };
 
 /** What outlives a diagram's block, so that it comes back as it was and is drawn once. */
 export class DiagramStore {
@@ -54,13 +55,14 @@ export class DiagramStore {
 export const diagramStore = defineResource("diagrams", "account", () => new DiagramStore());
 
 async function attempt(source: string, theme: DiagramTheme, wanted: AbortSignal): Promise<DiagramOutcome | null> {
-  if (source.length > LONGEST_DIAGRAM_SOURCE) return { error: "Она слишком велика. Разбейте её на несколько." };
+  if (source.length > LONGEST_DIAGRAM_SOURCE) return TOO_LARGE;
   try {
     const [{ renderDiagram }] = await Promise.all([import("./diagramRenderer.ts"), waitForTypographyFonts()]);
     // Keys and frames get their turn between two diagrams.
     await new Promise((resume) => setTimeout(resume));
     return wanted.aborted ? null : { picture: await renderDiagram(source, theme) };
   } catch (error) {
+    if (isRecord(error) && error.code === "LIMIT") return TOO_LARGE;
     // The renderer fetches the code of each kind of diagram by itself.
     const wasNotFetched = /failed to load|dynamically imported module|module script/i.test(messageOf(error));
     return wasNotFetched ? { error: MISSING_CODE_ADVICE, canRetry: true } : { error: messageOf(error) };

@@ -13,7 +13,9 @@ const FONT_FAMILY = "IBM Plex Sans, Helvetica Neue, sans-serif";
 /** A picture cannot use the page's fonts, in which its labels were measured. */
 const EMBEDDED_FONT = `@font-face{font-family:"IBM Plex Sans";src:url(${font})}`;
 /** Laying out is one task, which must not be long. */
-const LIMITS = { maxNodes: 500, maxEdges: 500, maxOutputLength: 500_000 };
+const LIMITS = { maxNodes: 500, maxEdges: 500, maxLayoutWork: 200_000, maxOutputLength: 500_000 };
+/** Its circles are moved until all overlap as they should, which takes a minute for a hundred. */
+const VENN_LIMITS = { ...LIMITS, maxNodes: 30 };
 
 let configuredTheme: DiagramTheme | undefined;
 let renderCount = 0;
@@ -21,7 +23,8 @@ let renderCount = 0;
 /** One at a time: the renderer has one configuration. Rejects with the renderer's own message. */
 export async function renderDiagram(source: string, theme: DiagramTheme): Promise<DiagramPicture> {
   initializeDiagramRenderer(theme);
-  return asPicture((await mermaid.render(`velmo-mermaid-${++renderCount}`, source)).svg);
+  const limits = mermaid.detectType(source) === "venn" ? VENN_LIMITS : LIMITS;
+  return asPicture((await mermaid.render(`velmo-mermaid-${++renderCount}`, source, { config: { limits } })).svg);
 }
 
 function initializeDiagramRenderer(theme: DiagramTheme): void {
@@ -31,7 +34,6 @@ function initializeDiagramRenderer(theme: DiagramTheme): void {
     startOnLoad: false,
     securityLevel: "strict",
     suppressErrorRendering: true,
-    limits: LIMITS,
     fontFamily: FONT_FAMILY,
     // The block draws a legend that stays readable at any size.
     xyChart: { showLegend: false },
