@@ -1,5 +1,6 @@
 import { useRef, useState } from "react";
 import { trimmedText } from "../../../shared/untrusted.ts";
+import { hiddenSite } from "../../content/markdown/hiddenSite.ts";
 import { apiSendBotCallback } from "../../core/endpoints/bots.ts";
 import { ArrowUpRightGlyph } from "../../look/icons/glyphs.ts";
 import { showAlert } from "../../look/overlays/questions.tsx";
@@ -38,6 +39,7 @@ export function BotInlineKeyboard({ message, senderLabel }: ContentProps) {
     return href ? (
       <a key={index} className="botKey" href={href} title={href} target="_blank" rel="noreferrer">
         {text}
+        {hiddenSite(text, href)}
         <ArrowUpRightGlyph size="tiny" />
       </a>
     ) : (

@@ -22,7 +22,7 @@ test("a message link opens at once, an outer one after a question, and no other 
   const opened = vi.spyOn(window, "open").mockReturnValue(null);
   const links = [
     MESSAGE_LINK,
-    "https://example.org/",
+    "https://bank.ru%2F@example.org/",
     "javascript:alert(1)",
     " java\tscript:alert(1)",
     "file:///etc",

@@ -73,9 +73,12 @@ export function SecurePreviewTextLayer({ runs, pageRatio, query, activeRunIndex,
   );
 }
 
+/** Without a user's name, which can look like a site and push the real one out of the question. */
 function outerAddress(link: string): string | undefined {
   const address = URL.parse(link);
-  return address && OUTER_SCHEMES.includes(address.protocol) ? address.href : undefined;
+  if (!address || !OUTER_SCHEMES.includes(address.protocol)) return undefined;
+  address.username = address.password = "";
+  return address.href;
 }
 
 /** Each text is stretched to the width that it has in the picture, so that a selection lies on its letters. */
