@@ -102,17 +102,23 @@ test("nobody can freeze the pages of others: with a GIF or a drawing in a chat, 
   const gif = Buffer.alloc(30);
   gif.write("GIF89a");
   gif.writeUInt32LE(0x3000_3000, 6);
+  const bitmap = Buffer.alloc(62);
+  bitmap.write("BM");
+  bitmap.writeInt32LE(20_000, 18);
+  bitmap.writeInt32LE(-20_000, 22);
   const files = [
     new File([gif], "а.gif", { type: "image/gif" }),
     new File(["<svg/>"], "б.svg", { type: "image/svg+xml" }),
+    new File([bitmap], "в.png", { type: "image/png" }),
   ] as const;
   const { attachments } = await uploader(server, pavel.id, CHAT)(files);
-  expect(attachments?.map(({ kind }) => kind)).toEqual(["file", "file"]);
+  expect(attachments?.map(({ kind }) => kind)).toEqual(["file", "file", "file"]);
 
   const call = callerAs(server, pavel);
   expect(await call(`POST ${MESSAGES}`, { gif_url: "https://evil.example/" })).toMatchObject({ code: "unknown_gif" });
+  gif.writeUInt32LE(0x0600_0600, 6);
   const photo = new FormData();
-  photo.append("photo", files[0]);
+  photo.append("photo", new File([gif], "я.png", { type: "image/png" }));
   expect(await call("PUT /v1/profile/me/photo", photo)).toMatchObject({ code: "invalid_photo" });
 });
 

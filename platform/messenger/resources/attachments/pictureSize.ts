@@ -5,7 +5,7 @@ export interface PictureSize {
 
 const EXIF_ORIENTATION = 0x0112;
 
-/** The size at which a PNG, GIF, WebP, JPEG, MP4 or MOV is shown, from its header. Nothing for any other bytes. */
+/** The size at which a PNG, GIF, WebP, JPEG, AVIF, BMP, MP4 or MOV is shown, from its header. Nothing for other bytes. */
 export function pictureSize(bytes: Uint8Array): PictureSize | undefined {
   try {
     const size = sizeInHeader(Buffer.from(bytes.buffer, bytes.byteOffset, bytes.length));
@@ -22,7 +22,12 @@ function sizeInHeader(data: Buffer): PictureSize | undefined {
   if (start.startsWith("\x89PNG")) return { width: data.readUInt32BE(16), height: data.readUInt32BE(20) };
   if (start.startsWith("GIF8")) return { width: data.readUInt16LE(6), height: data.readUInt16LE(8) };
   if (start.startsWith("\xff\xd8")) return jpegSize(data);
-  if (start.startsWith("ftyp", 4)) return videoSize(data);
+  // A BMP that begins with its upper row says so with a height below zero.
+  if (start.startsWith("BM")) return { width: data.readInt32LE(18), height: Math.abs(data.readInt32LE(22)) };
+  if (start.startsWith("ftyp", 4)) {
+    const brands = data.subarray(8, data.readUInt32BE(0));
+    return brands.includes("avi") ? avifSize(data) : videoSize(data);
+  }
   switch (start.startsWith("RIFF") && start.slice(8)) {
     case "WEBPVP8 ":
       return { width: data.readUInt16LE(26) & 0x3fff, height: data.readUInt16LE(28) & 0x3fff };
@@ -59,6 +64,16 @@ function orientation(exif: Buffer): number {
     if (view.getUint16(entry, littleEndian) === EXIF_ORIENTATION) return view.getUint16(entry + 8, littleEndian);
   }
   return 1;
+}
+
+/** The largest size is the picture's. It may be put together from tiles, which have theirs. */
+function avifSize(data: Buffer): PictureSize {
+  let largest = { width: 0, height: 0 };
+  for (let at = data.indexOf("ispe"); at > 0; at = data.indexOf("ispe", at + 4)) {
+    const size = { width: data.readUInt32BE(at + 8), height: data.readUInt32BE(at + 12) };
+    if (size.width * size.height > largest.width * largest.height) largest = size;
+  }
+  return largest;
 }
 
 /** The first track with a size is the picture. */
