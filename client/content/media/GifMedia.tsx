@@ -1,6 +1,7 @@
 import { CONTENT_NAMES } from "../../core/messageText/messagePreviewRules.ts";
 import { ImageGlyph } from "../../look/icons/glyphs.ts";
 import type { MessageGif } from "../../records/message.ts";
+import { LoopingVideo } from "./LoopingVideo.tsx";
 import { TileNote } from "./MessageMediaTile.tsx";
 import { useMediaAddress } from "./useMediaAddress.ts";
 import "./media.css";
@@ -14,7 +15,7 @@ export function GifMedia({ gif, accessToken }: { gif: MessageGif; accessToken: s
   const title = gif.title || CONTENT_NAMES.gif;
   if (address.failed || !src) return <TileNote icon={<ImageGlyph />} text="Не удалось открыть" />;
   return isVideo ? (
-    <video src={src} aria-label={title} autoPlay loop muted playsInline onError={address.onError} />
+    <LoopingVideo src={src} aria-label={title} onError={address.onError} />
   ) : (
     <img src={src} alt={title} loading="lazy" referrerPolicy="no-referrer" onError={address.onError} />
   );

@@ -2,6 +2,7 @@ import type { CSSProperties } from "react";
 import { CONTENT_NAMES } from "../../core/messageText/messagePreviewRules.ts";
 import { classNames } from "../../look/classNames.ts";
 import type { Sticker } from "../../records/message.ts";
+import { LoopingVideo } from "../media/LoopingVideo.tsx";
 import { useMediaAddress } from "../media/useMediaAddress.ts";
 import { BUILTIN_ART_STICKERS, type ArtSticker } from "./artStickers.ts";
 import "./StickerView.css";
@@ -38,8 +39,7 @@ function StickerMedium({ sticker, accessToken }: StickerProps) {
   const preview = useMediaAddress(preview_url || asset_url, accessToken);
   if (format === "webm" || /\.webm$|format=webm/.test(asset_url)) {
     const poster = preview.src === asset.src ? undefined : preview.src;
-    if (!asset.failed)
-      return <video src={asset.src} poster={poster} autoPlay loop muted playsInline onError={asset.onError} />;
+    if (!asset.failed) return <LoopingVideo src={asset.src} poster={poster} onError={asset.onError} />;
   }
   const isLargeEmoji = kind === "emoji_sticker" && emoji;
   // Its emoji also stands in for a picture that does not load.
