@@ -63,7 +63,8 @@ const REFUSALS = ["permission_required", "shortcut_unavailable", "display_mismat
 export class RemoteControlHost {
   readonly #options: RemoteControlHostOptions;
   readonly #now: () => number;
-  readonly #timer: NodeJS.Timeout;
+  /** Only while there is a context: a laptop is not woken four times a second for nothing. */
+  #timer: NodeJS.Timeout | undefined;
   #context: RemoteControlContext | null = null;
   /** The shared screen is one that the helper can drive. */
   #available = false;
@@ -87,19 +88,20 @@ export class RemoteControlHost {
     this.#options = options;
     this.#now = options.now ?? (() => performance.now());
     options.helper.on("failure", () => void this.stop("helper_failed", true));
-    this.#timer = setInterval(() => void this.#tick(), TICK_MS).unref();
   }
 
   /** The page reports every second what it shares and where. Null ends control, and so does its silence. */
   async updateContext(value: unknown): Promise<RemoteControlSupport> {
     const context = usableContext(value);
     if (!context) {
+      clearInterval(this.#timer);
       this.#context = null;
       this.#available = false;
       await this.stop("context_ended");
       return { supported: false };
     }
     const isNew = !isSameContext(context, this.#context);
+    if (!this.#context) this.#timer = setInterval(() => void this.#tick(), TICK_MS).unref();
     this.#context = context;
     if (isNew) {
       this.#available = false;
@@ -167,7 +169,7 @@ export class RemoteControlHost {
       this.#lastBeat = now;
       void this.#beat(active);
     }
-    if (this.#polling || !this.#context || !this.#available || isPageSilent || now - this.#lastPoll < POLL_MS) return;
+    if (this.#polling || !this.#available || isPageSilent || now - this.#lastPoll < POLL_MS) return;
     this.#polling = true;
     this.#lastPoll = now;
     await this.#poll(active);
