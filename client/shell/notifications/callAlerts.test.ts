@@ -1,4 +1,4 @@
-import { expect, test, vi } from "vitest";
+import { expect, onTestFinished, test, vi } from "vitest";
 import { PEOPLE } from "../../../platform/messenger/sample/facts.ts";
 import { callSigns } from "../../calls/state/callState.ts";
 import { startClient, startServer } from "../../conversations/testing/runningClient.ts";
@@ -22,10 +22,14 @@ const call: Call = {
 };
 
 test.each([
-  ["once while the page is in front", false, [["Входящий звонок: Анна · видео"]]],
-  ["by its notification alone while it is not", true, []],
-])("who calls is said %s", (_, isBackground, said) => {
+  ["said once while the page is in front", false, true, [["Входящий звонок: Анна · видео"]], 0],
+  ["told by a notification alone while it is not", true, true, [], 1],
+  ["told by a notification while the page may not ring yet", false, false, [], 1],
+])("who calls is %s", (_, isBackground, hasBeenActive, said, shown) => {
   vi.mocked(speak).mockClear();
+  vi.mocked(showSystemNotification).mockClear();
+  vi.stubGlobal("navigator", { userActivation: { hasBeenActive } });
+  onTestFinished(() => void vi.unstubAllGlobals());
   const app = createAppRuntime([{ effects: callAlerts.effects }]);
   app.slice(layout).set({ isBackground });
   app.slice(callSigns).set({ incomingCall: call });
@@ -34,6 +38,7 @@ test.each([
   app.slice(callSigns).set({ incomingCall: { ...call } });
   app.hurryEffects();
   expect(vi.mocked(speak).mock.calls).toEqual(said);
+  expect(showSystemNotification).toHaveBeenCalledTimes(shown);
   app.stop();
 });
 

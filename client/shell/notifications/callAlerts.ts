@@ -6,23 +6,21 @@ import { plannedConferenceNotification } from "../../calls/state/conferences/pla
 import { tellOfEnd } from "../../calls/state/conferences/tellOfEnd.ts";
 import { ownInvitationGeneration } from "../../calls/state/ringingRules.ts";
 import { formatMeetingTime, upcomingPlannedConferences } from "../../conferences/schedule/occurrenceRules.ts";
-import { isDesktop } from "../../core/desktop/bridge.ts";
 import { apiGetConference } from "../../core/endpoints/conferences.ts";
 import { callDeepLink } from "../../core/links/appLinks.ts";
 import { hasErrorStatus } from "../../core/requests/ApiRequestError.ts";
 import type { RealtimeEventHandler } from "../../frame/contributions.ts";
-import { layout } from "../../frame/layout/layoutState.ts";
 import { payloadOf } from "../../frame/realtime/payloads.ts";
 import { speak } from "../../look/status/speak.ts";
 import { defineResource, type AppRuntime, type Effect, type Feature } from "../../runtime/runtime.ts";
 import { currentLogin, currentUserId, type Login } from "../../session/login.ts";
 import { RecentIds } from "../realtime/RecentIds.ts";
 import { isFreshEvent } from "./messageNotice.ts";
-import { canPageSound, closeSystemNotification, showSystemNotification } from "./systemNotification.ts";
+import { canPageSound, closeSystemNotification, isNoticeWanted, showSystemNotification } from "./systemNotification.ts";
 
 const notifiedInvitations = defineResource("notifiedInvitations", "account", () => new RecentIds());
 
-/** Stands for as long as the invitation rings; in a browser, only while the page is out of sight. */
+/** Stands for as long as the invitation rings. */
 const incomingCallNotice: Effect = {
   id: "incomingCallNotice",
   inputs(app) {
@@ -141,8 +139,4 @@ function conferenceToAnnounce(app: AppRuntime) {
 function callToAnnounce(app: AppRuntime) {
   const { incomingCall } = app.slice(callSigns).get();
   return incomingCall && isNoticeWanted(app) ? incomingCall : undefined;
-}
-
-function isNoticeWanted(app: AppRuntime): boolean {
-  return isDesktop() || app.slice(layout).get().isBackground;
 }

@@ -7,7 +7,6 @@ import { findConversation, muteStateByConversation } from "../../conversations/l
 import { isDesktop } from "../../core/desktop/bridge.ts";
 import { commentDeepLink, conversationDeepLink } from "../../core/links/appLinks.ts";
 import { messagePlainText } from "../../core/messageText/messagePreviewRules.ts";
-import { layout } from "../../frame/layout/layoutState.ts";
 import { speak } from "../../look/status/speak.ts";
 import type { ConversationDiscussion } from "../../records/conversation.ts";
 import { isOwnMessage, isSignedByChannel, type Message } from "../../records/message.ts";
@@ -16,7 +15,7 @@ import { defineResource, type AppRuntime } from "../../runtime/runtime.ts";
 import { RecentIds } from "../realtime/RecentIds.ts";
 import { isFreshEvent, mentionsUser, notificationBody, notificationTitle } from "./messageNotice.ts";
 import { notificationTone } from "./notificationTone.ts";
-import { showSystemNotification } from "./systemNotification.ts";
+import { isNoticeWanted, showSystemNotification } from "./systemNotification.ts";
 
 const notifiedMessageIds = defineResource("notifiedMessageIds", "account", () => new RecentIds());
 
@@ -33,7 +32,6 @@ export function notifyIncomingMessage(app: AppRuntime, message: Message, event: 
   notified.remember(message.id);
 
   const conversationId = message.conversation_id;
-  const { isBackground } = app.slice(layout).get();
   const isOpen = app.slice(openConversation).get().activeConversationId === conversationId && isThreadInSight(app);
   const { discussion } = event;
   if (discussion && !isOpen)
@@ -49,11 +47,9 @@ export function notifyIncomingMessage(app: AppRuntime, message: Message, event: 
   const body = notificationBody(chat, { ...message, sender_label }, text);
   if (isOpen) return sayMessage(app, `${sender_label || title}: ${text}`);
 
-  // The host's notifications have the system's sound; a browser's are silent and only for a page that is out of sight.
-  if (!isDesktop()) {
-    app.resource(notificationTone).play();
-    if (!isBackground) return sayMessage(app, `${title}: ${body}`);
-  }
+  // The host's notifications have the system's sound.
+  if (!isDesktop()) app.resource(notificationTone).play();
+  if (!isNoticeWanted(app)) return sayMessage(app, `${title}: ${body}`);
   showSystemNotification(app, {
     title,
     body,

@@ -1,6 +1,7 @@
 import type { NotificationAction } from "../../../shared/desktop/bridge.ts";
 import { isDesktop } from "../../core/desktop/bridge.ts";
 import { desktopCloseNotification, desktopShowNotification } from "../../core/desktop/notifications.ts";
+import { layout } from "../../frame/layout/layoutState.ts";
 import { type AppRuntime, defineResource } from "../../runtime/runtime.ts";
 import { loginSignal } from "../../session/login.ts";
 
@@ -35,9 +36,14 @@ export function showSystemNotification(app: AppRuntime, request: SystemNotificat
   else showInBrowser(request, loginSignal(app));
 }
 
+/** In a browser, a page in front of the user tells by itself, as soon as it may sound. */
+export function isNoticeWanted(app: AppRuntime): boolean {
+  return isDesktop() || app.slice(layout).get().isBackground || !canPageSound();
+}
+
 /** Until somebody has touched it, a browser's page may neither ring nor play its tone: the system's sound stands in. */
 export function canPageSound(): boolean {
-  return isDesktop() || navigator.userActivation?.hasBeenActive === true;
+  return isDesktop() || navigator.userActivation?.hasBeenActive !== false;
 }
 
 export function closeSystemNotification(tag: string): void {
