@@ -17,7 +17,7 @@ import { VirtualRows } from "../details/VirtualRows.tsx";
 import { MemberChips } from "./MemberChips.tsx";
 import { memberSelection } from "./memberSelection.ts";
 import { openPicker, type PickedFor } from "./openPicker.ts";
-import { type CandidateSource, type MemberCandidate, NOBODY_FOUND } from "./pickerCandidates.ts";
+import { type CandidateSource, type MemberCandidate, whyNobodyIsLeft } from "./pickerCandidates.ts";
 import { toggleGroupMemberCandidate } from "./toggleGroupMemberCandidate.ts";
 import type { PickerCandidates } from "./usePickerCandidates.ts";
 import "./MemberPickerPage.css";
@@ -25,6 +25,8 @@ import "./MemberPickerPage.css";
 interface MemberPickerPageProps extends PickerCandidates {
   title: string;
   subtitle: string;
+  /** Who is there already, and so can't be added. */
+  memberIds?: ReadonlySet<string>;
   /** Stands where the chosen people will, when they are not chosen for a group. */
   hint?: string;
   /** Offers to look people up by a list of phone numbers. */
@@ -56,7 +58,7 @@ const SECTIONS: readonly { source: CandidateSource; title: string; description: 
 ];
 
 export function MemberPickerPage(props: MemberPickerPageProps) {
-  const { candidates, inSpace, rosterStatus, searchStatus, allowEmptyConfirm, numbersFor } = props;
+  const { inSpace, rosterStatus, searchStatus, allowEmptyConfirm, numbersFor } = props;
   const app = useApp();
   useEffect(() => {
     app.slice(openPicker).set({ numbersFor });
@@ -64,6 +66,7 @@ export function MemberPickerPage(props: MemberPickerPageProps) {
   }, [app, numbersFor]);
   const selected = useSlice(memberSelection, (state) => state.selectedGroupMembers);
   const query = useSlice(memberSelection, (state) => state.memberPickerQuery);
+  const candidates = props.candidates.filter(({ id }) => !props.memberIds?.has(id));
   const shown = inSpace
     ? SECTIONS.flatMap((section) => candidates.filter(({ source }) => source === section.source))
     : candidates;
@@ -75,6 +78,7 @@ export function MemberPickerPage(props: MemberPickerPageProps) {
   });
   // Where only agents can be added, a phone number finds nobody.
   const isSearched = numbersFor && query.trim().length >= 2;
+  const unsearched = { title: props.emptyTitle, text: props.emptyDescription };
   const isSettled = [rosterStatus, searchStatus].every(({ loading, error }) => !loading && !error);
   const footer = (
     <Button
@@ -138,11 +142,7 @@ export function MemberPickerPage(props: MemberPickerPageProps) {
             <CandidateRows label="Контакты" candidates={shown} optionProps={optionProps} />
           )}
           {candidates.length === 0 && isSettled && (
-            <EmptyState
-              icon={PeopleGlyph}
-              title={isSearched ? "Никого не найдено" : props.emptyTitle}
-              text={isSearched ? NOBODY_FOUND : props.emptyDescription}
-            />
+            <EmptyState icon={PeopleGlyph} {...(isSearched ? whyNobodyIsLeft(props.candidates) : unsearched)} />
           )}
         </Card>
       </div>

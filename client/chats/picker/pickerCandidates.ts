@@ -62,6 +62,12 @@ export function matchesPickerQuery(query: string): (candidate: MemberCandidate) 
   };
 }
 
+/** For a search that has found only these members, who can't be added again. */
+export function whyNobodyIsLeft(members: readonly MemberCandidate[]): { title: string; text: string } {
+  if (members.length === 0) return { title: "Никого не найдено", text: NOBODY_FOUND };
+  return { title: "Уже среди участников", text: members.map(({ label }) => label).join(", ") };
+}
+
 function* candidatesOf({ roster, chats, found, agents }: CandidateSources, me: UserFacts): Generator<MemberCandidate> {
   for (const { user_id: id, user } of roster) {
     const phoneHint = user?.phone_last4 && `***${user.phone_last4}`;

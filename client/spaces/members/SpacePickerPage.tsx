@@ -19,12 +19,11 @@ export function SpacePickerPage({ panel }: { panel: DetailsPanel<"space-add-memb
 
 function SpacePicker({ facts }: { facts: SpaceFacts }) {
   const picker = usePickerCandidates(undefined);
-  const memberIds = new Set(facts.members.map(({ user_id }) => user_id));
   return (
     <MemberPickerPage
       {...picker}
       {...usePickerFrame(facts, "members")}
-      candidates={picker.candidates.filter(({ id }) => !memberIds.has(id))}
+      memberIds={new Set(facts.members.map(({ user_id }) => user_id))}
       subtitle={facts.space.title}
       hint="Отметьте участников, которых хотите добавить в пространство."
       numbersFor="space"
@@ -37,7 +36,6 @@ function GroupPicker({ facts, conversationId }: { facts: SpaceFacts; conversatio
   const picker = usePickerCandidates(facts.spaceId);
   const entry = findGroupEntry(facts.snapshot, conversationId);
   const { members, error, retry } = useGroupMembers(facts, entry);
-  const memberIds = new Set(members?.map(({ user_id }) => user_id));
   // The people of the space are in a public group by themselves.
   const onlyAgents = entry !== undefined && isPublicSpaceGroup(entry.conversation);
   return (
@@ -45,9 +43,8 @@ function GroupPicker({ facts, conversationId }: { facts: SpaceFacts; conversatio
       {...picker}
       {...usePickerFrame(facts, "groups")}
       rosterStatus={members ? picker.rosterStatus : { ...picker.rosterStatus, loading: !error, error, retry }}
-      candidates={picker.candidates.filter(
-        ({ id, source }) => members && !memberIds.has(id) && (!onlyAgents || source === "space-agent"),
-      )}
+      candidates={picker.candidates.filter(({ source }) => members && (!onlyAgents || source === "space-agent"))}
+      memberIds={new Set(members?.map(({ user_id }) => user_id))}
       subtitle={entry?.conversation.title || "Группа пространства"}
       numbersFor={onlyAgents ? null : "group"}
       emptyDescription={ASK_FOR_SPACE_MEMBER}

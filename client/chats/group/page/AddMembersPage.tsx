@@ -19,9 +19,8 @@ export function AddMembersPage({ group }: { group: GroupFacts }) {
   return (
     <MemberPickerPage
       {...picker}
-      candidates={picker.candidates.filter(
-        ({ id, source }) => !memberIds.has(id) && (!onlyAgents || source === "space-agent"),
-      )}
+      candidates={picker.candidates.filter(({ source }) => !onlyAgents || source === "space-agent")}
+      memberIds={memberIds}
       title="Добавить участников"
       subtitle={chat.title || "Группа"}
       numbersFor={onlyAgents ? null : "group"}
