@@ -7,6 +7,7 @@ import {
   conversationTitle,
 } from "../../conversations/display/conversationTexts.ts";
 import {
+  foldText,
   layoutTolerantQueryVariants,
   matchesLayoutTolerantQuery,
   searchWords,
@@ -189,7 +190,7 @@ function* matches(
         // Nobody would see why the chat was found.
         subtitle:
           distance === ELSEWHERE && matchesLayoutTolerantQuery(lastMessage, variants)
-            ? markdownPlainText(lastMessage)
+            ? fromFound(markdownPlainText(lastMessage), variants)
             : conversationSubtitle(chat, me),
         avatarKind: avatarKindOf(chat, me),
         avatarSrc: conversationAvatarSrc(chat, me),
@@ -204,6 +205,16 @@ function* matches(
   for (const user of users) yield person(user.user_id, personLabel(user), user.phone_hint || UNNAMED, user);
 }
 
+/** A row has one line, in which what was found may not fit behind all that stands before it. */
+function fromFound(text: string, variants: readonly string[]): string {
+  const searched = foldText(text);
+  // The words may stand apart.
+  const found = [...variants, ...variants.join(" ").split(" ")].find((part) => searched.includes(part)) ?? "";
+  const start = text.lastIndexOf(" ", searched.indexOf(found) - LEAD_LENGTH) + 1;
+  return start > 0 ? `…${text.slice(start)}` : text;
+}
+
+const LEAD_LENGTH = 10;
 const INSIDE = 2;
 const ELSEWHERE = 3;
 
