@@ -1,7 +1,7 @@
 import { normalizePhoneNumber } from "../../session/signIn/phoneNumberRules.ts";
 
 /** One number a line. Only these hashes leave the device, each number's once. */
-export async function hashPhoneNumberList(text: string): Promise<{ hashes: string[]; invalidEntries: string[] }> {
+export async function hashPhoneNumberList(text: string) {
   const numbers = new Set<string>();
   const invalidEntries: string[] = [];
   const lines = text.split("\n").map((line) => line.trim());
@@ -12,7 +12,7 @@ export async function hashPhoneNumberList(text: string): Promise<{ hashes: strin
       invalidEntries.push(line);
     }
   }
-  return { hashes: await Promise.all([...numbers].map(sha256Hex)), invalidEntries };
+  return { numbers: [...numbers], hashes: await Promise.all([...numbers].map(sha256Hex)), invalidEntries };
 }
 
 async function sha256Hex(text: string): Promise<string> {

@@ -5,7 +5,7 @@ import { defineSlice } from "../../runtime/slice.ts";
 interface FoundPeople {
   readonly matched_users?: FoundUser[];
   readonly matched_count?: number;
-  /** How many numbers were given, mistyped ones included. */
+  /** How many numbers of others were given, mistyped ones included. */
   readonly asked_count: number;
 }
 
