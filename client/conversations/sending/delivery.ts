@@ -1,3 +1,4 @@
+import { serverNow } from "../../../shared/serverClock.ts";
 import { apiSendMessage, type SendMessageInput } from "../../core/endpoints/messages.ts";
 import { abortableDelay } from "../../core/scheduling/abortableDelay.ts";
 import { createKeyedSerialQueue } from "../../core/scheduling/serialQueue.ts";
@@ -53,7 +54,7 @@ export async function deliver(app: AppRuntime, message: Message, delivery: Deliv
   const isUpload = !delivery.post && Boolean(message.attachments?.length);
   const copy: Message = {
     ...message,
-    created_at: new Date().toISOString(),
+    created_at: new Date(serverNow()).toISOString(),
     delivery_status: "pending",
     refused: undefined,
     upload_progress: isUpload ? { loaded: 0, total } : undefined,

@@ -166,9 +166,9 @@ class Outbox {
   }
 
   /** Another tab is sending it, perhaps finished there. Here it would wait to be sent a second time. */
-  #dropDraftOf({ conversation_id: conversationId, body, attachments = [], created_at }: Message) {
+  #dropDraftOf({ conversation_id: conversationId, body, attachments = [] }: Message) {
     const draft = this.#app.resource(draftStore).getConversation(conversationId);
-    if (!draft?.body.trim() || draft.updatedAt > created_at) return;
+    if (!draft?.body.trim()) return;
     if (body.startsWith(draft.body.trim()) && draft.attachments.length === attachments.length) {
       void this.#app.do.drafts.replaceDraft(conversationId, null);
     }
