@@ -21,3 +21,8 @@ export interface SpaceFolder {
   conversations?: ConversationSummary[];
   capabilities?: { can_manage_settings?: boolean; can_delete?: boolean; service_managed?: boolean };
 }
+
+/** One may manage a folder without being on its list, and then does not see what is in it. */
+export function seesFolder({ folder, member_ids }: SpaceFolder, userId: string): boolean {
+  return folder.visibility !== "strict_members" || Boolean(member_ids?.includes(userId));
+}

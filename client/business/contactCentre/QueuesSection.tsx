@@ -11,7 +11,7 @@ import { askToConfirm } from "../../look/overlays/questions.tsx";
 import { countOf } from "../../look/plural.ts";
 import { Banner } from "../../look/status/Banner.tsx";
 import { Chip } from "../../look/status/Chip.tsx";
-import type { SpaceFolder } from "../../records/folder.ts";
+import { seesFolder, type SpaceFolder } from "../../records/folder.ts";
 import type { ServiceBridge } from "../../records/serviceBridge.ts";
 import { useApp } from "../../runtime/context.ts";
 import { loginSignal } from "../../session/login.ts";
@@ -111,7 +111,7 @@ interface QueueRowProps {
 }
 
 function QueueRow({ row, folders, bridges, isOpened, busy, onEdit, onDelete }: QueueRowProps) {
-  const { hideThreadsFromChatLists } = useUserFacts();
+  const { userId, hideThreadsFromChatLists } = useUserFacts();
   const { settings, archiveOf } = row;
   const { folder, member_ids = [], conversations = [] } = row.folder;
   const chats = conversations.filter((chat) => isShownInChatLists(chat, hideThreadsFromChatLists));
@@ -140,7 +140,9 @@ function QueueRow({ row, folders, bridges, isOpened, busy, onEdit, onDelete }: Q
               : "Видна всем участникам пространства"}
           </small>
           <small>
-            <b>{countOf(chats.length, ["чат", "чата", "чатов"])}</b>
+            <b>
+              {seesFolder(row.folder, userId) ? countOf(chats.length, ["чат", "чата", "чатов"]) : "Чаты вам не видны"}
+            </b>
             {settings &&
               ` · SLA ${settings.sla_first_response_minutes || FIRST_RESPONSE_MINUTES}/${settings.sla_resolution_minutes || RESOLUTION_MINUTES} мин · автозакрытие ${settings.autoclose_inactivity_minutes || AUTOCLOSE_MINUTES} мин`}
           </small>

@@ -10,7 +10,7 @@ import { apiCreateChatLink, apiDeleteChatLink } from "../../core/endpoints/space
 import { navigation } from "../../frame/navigation/navigationState.ts";
 import { askToConfirm } from "../../look/overlays/questions.tsx";
 import type { ConversationSummary } from "../../records/conversation.ts";
-import type { SpaceFolder } from "../../records/folder.ts";
+import { seesFolder, type SpaceFolder } from "../../records/folder.ts";
 import type { Space } from "../../records/space.ts";
 import type { AppRuntime } from "../../runtime/runtime.ts";
 import { currentLogin, currentUserId, isConnected, loginSignal } from "../../session/login.ts";
@@ -164,10 +164,10 @@ export async function removeChatFromSpace(app: AppRuntime, { id, space_id, space
   });
 }
 
-/** Tells whether the user sees the folder: one may manage a folder without being on its list. */
+/** Tells whether the user sees the folder. */
 function storeAnswer(app: AppRuntime, entry: SpaceFolder): boolean {
   const folder = toSpaceChatFolder(entry);
-  const isVisible = entry.folder.visibility !== "strict_members" || !!entry.member_ids?.includes(currentUserId(app));
+  const isVisible = seesFolder(entry, currentUserId(app));
   loadOf(app, folder.spaceId).revision++;
   storeSpaceFolders(app, (held) => {
     if (!isVisible || app.resource(deletedFolderIds).has(folder.id)) return held.filter(({ id }) => id !== folder.id);
