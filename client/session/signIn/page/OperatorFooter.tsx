@@ -18,7 +18,8 @@ export function OperatorFooter() {
   const details = [
     name,
     address && `Юридический адрес: ${address}`,
-    taxpayerNumber && `ИНН ${taxpayerNumber} · КПП ${registrationCode}`,
+    taxpayerNumber && `ИНН ${taxpayerNumber}`,
+    registrationCode && `КПП ${registrationCode}`,
   ].filter(Boolean);
   return (
     <>
