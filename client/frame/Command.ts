@@ -1,7 +1,7 @@
 import type { Glyph } from "../look/icons/glyph.tsx";
 import type { AppRuntime } from "../runtime/runtime.ts";
 
-/** One item of a menu or a bar. Each lives in a file of its own; an ordered table lists them. */
+/** One item of a menu or a bar. An ordered table lists them. */
 export interface Command<Facts> {
   readonly icon: Glyph;
   /** Something is lost by it. */
