@@ -1,8 +1,8 @@
 // The door of every npm command. It may run on an old Node with nothing installed, so it is plain JavaScript:
 // it installs what is missing, then starts the command's script with the Node that came with the packages.
-import { spawn, spawnSync } from "node:child_process";
+import { spawn } from "node:child_process";
 import { createHash } from "node:crypto";
-import { existsSync, readFileSync, writeFileSync } from "node:fs";
+import { existsSync, readFileSync, rmSync, writeFileSync } from "node:fs";
 import { delimiter, dirname, join } from "node:path";
 import { fileURLToPath } from "node:url";
 
@@ -11,16 +11,19 @@ const modules = join(root, "node_modules");
 const [command, ...commandArguments] = process.argv.slice(2);
 
 if (commandArguments.includes("--help")) help();
-installPackages();
+await installPackages();
 const node = findNode();
-const child = spawn(node, [join(root, "scripts", `${command}.ts`), ...commandArguments], {
-  cwd: root,
-  stdio: "inherit",
-  env: { ...process.env, PATH: [dirname(node), join(modules, ".bin"), process.env.PATH].join(delimiter) },
-});
-// Stay until the script has ended everything it started.
-for (const signal of ["SIGINT", "SIGTERM", "SIGHUP"]) process.on(signal, () => child.kill(signal));
-child.on("exit", (code) => process.exit(code ?? 1));
+const path = [dirname(node), join(modules, ".bin"), process.env.PATH].join(delimiter);
+const script = [join(root, "scripts", `${command}.ts`), ...commandArguments];
+process.exit(await run(node, script, { env: { ...process.env, PATH: path } }));
+
+/** Stays until the program has ended everything it started. When a signal has ended it, this ends, too. */
+function run(program, programArguments, options) {
+  const child = spawn(program, programArguments, { cwd: root, stdio: "inherit", ...options });
+  for (const signal of ["SIGINT", "SIGTERM", "SIGHUP"])
+    process.on(signal, () => child.kill(options.killSignal ?? signal));
+  return new Promise((resolve) => child.on("exit", (code) => resolve(code ?? process.exit(1))));
+}
 
 /** The comment at the head of each script. */
 function help() {
@@ -29,7 +32,7 @@ function help() {
   process.exit();
 }
 
-function installPackages() {
+async function installPackages() {
   const stamp = join(modules, ".installed");
   const wanted = createHash("sha256")
     .update(readFileSync(join(root, "package-lock.json")))
@@ -37,12 +40,17 @@ function installPackages() {
   if (existsSync(stamp) && readFileSync(stamp, "utf8") === wanted) return;
 
   console.log("Installing packages…");
-  // `npm ci` begins by deleting node_modules, where the Node that runs this file may lie.
-  const install = existsSync(modules) ? "install --no-save" : "ci";
-  const { status } = spawnSync(`npm ${install} --include=dev --include=optional --loglevel=error`, {
-    cwd: root,
-    stdio: "inherit",
+  // npm writes this file last. Where it is missing, an install was broken off, and `npm ci` begins afresh. Otherwise the
+  // packages stay: the Node that runs this file may be one of them.
+  const finished = join(modules, ".package-lock.json");
+  const install = existsSync(finished) ? "install --no-save" : "ci";
+  for (const file of [finished, stamp]) rmSync(file, { force: true });
+  // Asked to end, npm would go on for a minute, and then delete what the next install has brought. So it is killed,
+  // and "exec" leaves no shell to be killed in its place.
+  const npm = process.platform === "win32" ? "npm" : "exec npm";
+  const status = await run(`${npm} ${install} --include=dev --include=optional --loglevel=error`, [], {
     shell: true,
+    killSignal: "SIGKILL",
   });
   if (status !== 0)
     fail("The packages could not be installed. Check the connection to the npm registry and try again.");
@@ -57,7 +65,7 @@ function findNode() {
     .find((path) => existsSync(path));
   if (installed) return installed;
   if (Number.parseInt(process.versions.node, 10) >= 24) return process.execPath;
-  return fail(`npm has no Node.js 24 for ${process.platform}-${process.arch}. Install it and try again.`);
+  return fail("node_modules has no Node.js 24 for this computer. Delete that folder, or install Node.js 24.");
 }
 
 function fail(text) {
