@@ -19,6 +19,8 @@ import { hasDisplay, interrupted, localFolder, printHowToSignIn } from "./sample
 const USUAL_PORT = "4870";
 
 const options = readOptions();
+// Two starts at a time have two ports. Neither writes over the messages of the other, or takes its windows.
+const ownFolder = options.port === Number(USUAL_PORT) ? "" : `port-${options.port}`;
 console.log("Building…");
 const clientDir = await buildClient();
 const server = await startServer(options.port);
@@ -58,7 +60,7 @@ function readOptions(): { port: number; people: number } {
 
 async function startServer(port: number): Promise<MessengerServer> {
   try {
-    return await startMessengerServer({ port, clientDir, stateFile: `${localFolder()}/messenger.state` });
+    return await startMessengerServer({ port, clientDir, stateFile: `${localFolder(ownFolder)}/messenger.state` });
   } catch (error) {
     if ((error as NodeJS.ErrnoException).code !== "EADDRINUSE") throw error;
     console.error(
@@ -76,6 +78,10 @@ async function openWindows(serverOrigin: string, people: number) {
     return [];
   }
   return Array.from({ length: people }, (_, index) =>
-    desktop.open({ serverOrigin, profileDir: localFolder(`person-${index + 1}`), seat: `${index + 1}/${people}` }),
+    desktop.open({
+      serverOrigin,
+      profileDir: localFolder(ownFolder, `person-${index + 1}`),
+      seat: `${index + 1}/${people}`,
+    }),
   );
 }
