@@ -145,8 +145,12 @@ export function canManage({ member }: Seat): boolean {
   return member.role !== "member";
 }
 
-/** The managers of a space bring people into every group of it, whatever they are in the group itself. */
+/**
+ * The managers of a space bring people into every group of it, whatever they are in the group itself. Who works on the
+ * chat of a client follows from its queue.
+ */
 export function canAddMembers({ spaces }: Organisation, seat: Seat): boolean {
+  if (seat.conversation.service) return false;
   const spaceRole = spaces.get(seat.conversation.spaceId ?? "")?.roles.get(seat.member.user.id);
   return canManage(seat) || spaceRole === "owner" || spaceRole === "admin";
 }

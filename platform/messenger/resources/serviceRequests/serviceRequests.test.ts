@@ -147,6 +147,8 @@ test("who works on a chat follows its queue, and a request of somebody who is go
   const move = { space_folder_id: QUEUES.acquiring.id };
   await callerAs(server, anna)(`POST /v1/client-service/conversations/${id}/queue`, move);
   expect([await has(viktor), await has(ilya), await has(anna)]).toEqual([false, true, false]);
+  const byHand = { member_ids: [anna.id] };
+  expect((await callerAs(server, pavel)(`POST /v1/conversations/${id}/members`, byHand)).http).toBe(403);
   const settings = { title: "Эквайринг", visibility: "strict_members", member_ids: [viktor.id] };
   await callerAs(server, pavel)(`PATCH /v1/spaces/${BANK_SPACE_ID}/folders/${QUEUES.acquiring.id}`, settings);
   expect([await has(viktor), await has(ilya)]).toEqual([true, false]);

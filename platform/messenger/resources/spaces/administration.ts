@@ -12,9 +12,9 @@ import { agentsOf, canFindAgent } from "../agents/storedAgent.ts";
 import { requireSeats } from "../billing/seats.ts";
 import { storedPlans } from "../conferencePlanning/storedPlan.ts";
 import { announceConference } from "../conferences/conferenceNews.ts";
-import { storedConferences } from "../conferences/storedConference.ts";
+import { statusOf, storedConferences } from "../conferences/storedConference.ts";
 import { dismissMember, titleOf } from "../groups/groupRules.ts";
-import { telephonyRecord } from "../telephony/storedTelephony.ts";
+import { telephonyOf, telephonyRecord } from "../telephony/storedTelephony.ts";
 import { admitToSpace } from "./admission.ts";
 import { rosterRecord, snapshotRecord, spaceGroups, spaceRecord } from "./spaceRecords.ts";
 import { callerSpace, requireSpaceManager, requireSpaceOwner, tellSpace } from "./spaceRules.ts";
@@ -67,6 +67,10 @@ export function spaceAdministration(messenger: Messenger): void {
       const seat = findSeat(organisation, user.directChatIds.get(agent.id) ?? "", userId);
       if (seat && !canFindAgent(organisation, user, agent)) dismissMember(messenger, seat);
     }
+    // Nobody could change an account of somebody who is gone.
+    for (const { record } of telephonyOf(messenger, space).accounts) {
+      if (record.user_id === userId) record.user_id = space.ownerId;
+    }
     announceSpace(space, [userId]);
   }
 
@@ -80,8 +84,11 @@ export function spaceAdministration(messenger: Messenger): void {
       for (const invitation of plan?.invitations ?? []) {
         if (invitation.userId === userId) invitation.status = "revoked";
       }
-      const payload = { conference_id: conference.id, title: conference.title, revision: plan?.revision };
-      messenger.realtime.publish(userId, { type: "conference.planned.cancelled", payload });
+      // Those that are over are no news.
+      if (["planned", "ongoing"].includes(statusOf(conference))) {
+        const payload = { conference_id: conference.id, title: conference.title, revision: plan?.revision };
+        messenger.realtime.publish(userId, { type: "conference.planned.cancelled", payload });
+      }
       announceConference(messenger, conference);
     }
   }
