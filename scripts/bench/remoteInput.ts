@@ -20,8 +20,7 @@ import { findWindow, openMessenger, until } from "./desktopWindow.ts";
 import { type Figure, type Sampler, type Stage, takeTurns } from "./measurement.ts";
 
 declare global {
-  /** The same on every page and in every process. */
-  var clock: () => number;
+  var timeOf: typeof wallClock;
   var pressedAt: number;
 }
 
@@ -91,9 +90,9 @@ async function pressInMessenger(
     .evaluate((link: HTMLElement) => setTimeout(() => link.click()));
   await page.getByRole("textbox", { name: "Управление удалённым экраном" }).click({ timeout: WAIT_MS });
 
-  await page.evaluate(`globalThis.clock = (${wallClock})()`);
+  await page.evaluate(`globalThis.timeOf = ${wallClock}`);
   await page.evaluate(() => {
-    const note = () => void (globalThis.pressedAt = clock());
+    const note = () => void (globalThis.pressedAt = performance.now());
     addEventListener("pointerdown", note, { capture: true });
   });
   const read = async () => (await readFile(arrivals, "utf8")).trim().split("\n").map(Number);
@@ -102,7 +101,7 @@ async function pressInMessenger(
     await page.mouse.down();
     await until(async () => (await read()).length > before);
     await page.mouse.up();
-    return ((await read()).at(-1) ?? NaN) - (await page.evaluate(() => pressedAt));
+    return ((await read()).at(-1) ?? NaN) - (await page.evaluate(() => timeOf(pressedAt)));
   };
 }
 
@@ -129,16 +128,16 @@ async function sendBarely(
     });
   });
   const to = await sharer.evaluate(() => bareRoom.localParticipant.identity);
-  await page.evaluate(`globalThis.clock = (${wallClock})()`);
+  await page.evaluate(`globalThis.timeOf = ${wallClock}`);
   await host.controls.noteRequests(PACKET_CHANNEL);
   return async () => {
     const before = (await host.controls.requestTimes()).length;
     const sentAt = await page.evaluate(
       async ([identity, length]) => {
-        const start = clock();
+        const start = performance.now();
         const options = { reliable: true, topic: "bench", destinationIdentities: [identity] };
         await bareRoom.localParticipant.publishData(new Uint8Array(length).fill(120), options);
-        return start;
+        return timeOf(start);
       },
       [to, PACKET_BYTES] as const,
     );

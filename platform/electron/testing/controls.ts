@@ -89,10 +89,9 @@ const controls = {
   },
   /** From now on, when each request on this channel comes. */
   noteRequests(noted: string) {
-    const clock = wallClock();
     const invoke = ipcMain.invoke.bind(ipcMain);
     ipcMain.invoke = (event, channel, values) => {
-      if (channel === noted) requestTimes.push(clock());
+      if (channel === noted) requestTimes.push(wallClock());
       return invoke(event, channel, values);
     };
   },

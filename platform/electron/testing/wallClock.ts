@@ -1,11 +1,11 @@
 /**
- * Milliseconds since the epoch, finer than `Date.now()`. `performance.timeOrigin` would differ by some milliseconds from
- * one process to the next. It also runs in pages.
+ * When a moment of `performance.now()` was, in milliseconds since the epoch and finer than `Date.now()`, to compare
+ * those of two processes. Both read the clock anew for each moment, since the system may set it right in between. It
+ * also runs in pages.
  */
-export function wallClock(): () => number {
+export function wallClock(moment = performance.now()): number {
   const started = Date.now();
   let turn = started;
   while (turn === started) turn = Date.now();
-  const offset = turn - performance.now();
-  return () => offset + performance.now();
+  return moment + turn - performance.now();
 }
