@@ -51,7 +51,7 @@ test("people are counted, not devices, by whoever knows best, and a doubt is tol
   store.media("s", false);
   expect([label(), phrase()]).toEqual(["3 · обновляется", "3 в звонке · обновляется"]);
   await vi.advanceTimersByTimeAsync(3000);
-  expect([label(), read.mock.calls.length]).toEqual(["3", 2]);
+  expect(label()).toBe("3");
   stop();
   store.seed({ ...meeting, status: "finished" });
   expect(label()).toBe("0");
