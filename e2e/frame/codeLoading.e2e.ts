@@ -78,43 +78,34 @@ test("a press means what it was made on, whatever one does until its code has co
   await expect.poll(lastMessage).toMatchObject({ body: "Готово", attachments: [] });
 });
 
-test("a question that is typed before its poll has opened goes into the poll, and not to the chat", async ({
-  server,
-  openPerson,
-}) => {
-  const { id, title } = CHATS.launch;
-  const { page } = await openPerson(PEOPLE.pavel);
-  const loading = Promise.withResolvers<void>();
-  await page.route("**/assets/PollComposerDialog*", (route) => loading.promise.then(() => route.continue()));
-  await page.reload();
-  await openChat(page, title);
-  const count = server.messages(id).length;
-  await button(page, "Вложения").click();
-  await page.getByRole("menuitem", { name: "Опрос" }).click();
-  await page.keyboard.type("Куда едем?");
-  await page.keyboard.press("Enter");
-  loading.resolve();
-  await expect.poll(() => page.getByLabel("Вопрос", { exact: true }).inputValue()).toBe("Куда едем?");
-  expect([await field(page).textContent(), server.messages(id).length]).toEqual(["", count]);
-});
-
-test("an emoji that is looked for before its panel has opened is not sent as a word", async ({
-  server,
-  openPerson,
-}) => {
-  const { id, title } = CHATS.launch;
-  const { page } = await openPerson(PEOPLE.pavel);
-  const loading = Promise.withResolvers<void>();
-  await page.route("**/assets/EmojiPanel*", (route) => loading.promise.then(() => route.continue()));
-  await page.reload();
-  await openChat(page, title);
-  const count = server.messages(id).length;
-  await button(page, "Эмодзи и стикеры").click();
-  await write(page, "сердце");
-  loading.resolve();
-  await expect.poll(() => page.getByRole("searchbox", { name: "Поиск эмодзи" }).inputValue()).toBe("сердце");
-  expect([await field(page).textContent(), server.messages(id).length]).toEqual(["", count]);
-});
+test.for([
+  [
+    "a poll",
+    "PollComposerDialog",
+    async (page: Page) => {
+      await button(page, "Вложения").click();
+      await page.getByRole("menuitem", { name: "Опрос" }).click();
+    },
+    "Вопрос",
+  ],
+  ["the emoji", "EmojiPanel", (page: Page) => button(page, "Эмодзи и стикеры").click(), "Поиск эмодзи"],
+] as const)(
+  "what is typed before %s has opened goes there, and not to the chat",
+  async ([, chunk, press, label], { server, openPerson }) => {
+    const { id, title } = CHATS.launch;
+    const { page } = await openPerson(PEOPLE.pavel);
+    const loading = Promise.withResolvers<void>();
+    await page.route(`**/assets/${chunk}*`, (route) => loading.promise.then(() => route.continue()));
+    await page.reload();
+    await openChat(page, title);
+    const count = server.messages(id).length;
+    await press(page);
+    await write(page, "сердце");
+    loading.resolve();
+    await expect.poll(() => page.getByLabel(label, { exact: true }).inputValue()).toBe("сердце");
+    expect([await field(page).textContent(), server.messages(id).length]).toEqual(["", count]);
+  },
+);
 
 test("what is typed right after a press is not sent to the chat that one has left", async ({ server, openPerson }) => {
   const left = [DIGEST_CHANNEL, CHATS.launch];
