@@ -91,12 +91,6 @@ export async function preparePerson(
   return { page: await context.newPage(), context, errors };
 }
 
-/** Opens a server that this page has not seen before, as this person or signed out. */
-export async function visitAs(page: Page, server: MessengerServer, person: Person | null, path = "/"): Promise<void> {
-  if (person) await storeSession(page, server, person);
-  await page.goto(server.origin + path);
-}
-
 async function storeSession(page: Page, server: MessengerServer, person: Person): Promise<void> {
   // Any document of that origin that is not the messenger.
   await page.goto(`${server.origin}/runtime-config.js`);
