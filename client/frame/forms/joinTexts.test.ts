@@ -22,3 +22,11 @@ test("of lines that both have changed only the edited ones can stay, with all el
   expect(joinTexts(edit(renamed), theirs, true)).toBe(renamed.replace("[ ] Тираж", "[x] Тираж").trimEnd());
   expect(joinTexts(edit("Моё", ""), "Чужое")).toBe("Чужое\nМоё");
 });
+
+test("a blank line has room for all who write on it, and can be taken out", () => {
+  const blank = "# Факты\n\n# План";
+  expect(joinTexts(edit("# Факты\nМоё\n# План", blank), "# Факты\nЧужое\n# План")).toBe(
+    "# Факты\nЧужое\nМоё\n\n# План",
+  );
+  expect(joinTexts(edit("# Факты\n# План", blank), `${blank}\nЧужое`)).toBe("# Факты\n# План\nЧужое");
+});

@@ -17,7 +17,14 @@ export function joinTexts(edit: TextEdit, stored: string, overwrite?: boolean): 
 export function joinTexts({ text: edited, base }: TextEdit, stored: string, overwrite = false): string | undefined {
   if (base.trimEnd() === stored.trimEnd()) return edited;
   const lines = linesOf(base);
-  const changesIn = (text: string) => stripPatch(diffPatch(lines, linesOf(text))).flatMap(byLine);
+  const changesIn = (text: string) =>
+    stripPatch(diffPatch(lines, linesOf(text)))
+      .flatMap(byLine)
+      .map(({ buffer1: { offset, length }, buffer2 }) => {
+        // Whoever fills a blank line only adds to it: there is room for others, too.
+        const isBlank = lines.slice(offset, offset + length).every((line) => !line.trim());
+        return { buffer1: { offset, length: isBlank && buffer2.chunk.length > 0 ? 0 : length }, buffer2 };
+      });
   const own = changesIn(edited);
   const theirs = changesIn(stored).filter((change) => !own.some((same) => isSameRecord(same, change)));
   // Two additions in one place both find room there.
