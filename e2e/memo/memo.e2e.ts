@@ -74,7 +74,7 @@ test("of two who edit one memo, the later is told and loses nothing", async ({ s
   server.faults.delay(`GET ${MEMO}`, 1000);
   await button(page, /^Сохранить/).click();
   await button(page, "Назад к чату").click();
-  await expect.poll(() => page.evaluate(() => Object.keys(sessionStorage).join())).not.toContain(":memo:");
+  await expect.poll(() => page.evaluate(() => Object.keys(sessionStorage).join())).not.toContain(":chat-notes:");
 });
 
 test("a channel's subscriber reads its memo and is offered no change", async ({ server, openPerson }) => {

@@ -72,15 +72,21 @@ test("blanks at the end are no edit, and don't hide what a colleague saves", asy
   expect(state()).toMatchObject({ edit: undefined, mode: "edit" });
 });
 
-test("of two who save other lines at once, the later is saved right after", async () => {
+test("of two who save other lines at once, the later is saved right after, and may type on", async () => {
   const { app, server, id, state, type } = await withMemo();
   server.settings.answerPace = 5;
   const markdown = state().memo?.markdown ?? "";
   type(`Моё\n${markdown}`);
   const theirs = { markdown: `${markdown}Чужое`, base_revision: 0 };
   await server.request(PEOPLE.marina.id, `PUT /v1/conversations/${id}/memo`, theirs);
+  const saving = app.do.memo.saveMemo(id);
+  await until(() => state().edit?.sent?.length === 2);
+  // The field does not show the colleague's line yet.
+  app.resource(typedForms).type(memoForm(id), { text: `Моё\nЕщё\n${markdown}` });
+  await saving;
+  expect(state().memo?.markdown).toBe(`Моё\n${markdown}Чужое`);
   await app.do.memo.saveMemo(id);
-  expect(state()).toMatchObject({ edit: undefined, memo: { markdown: `Моё\n${markdown}Чужое` }, error: "" });
+  expect(state()).toMatchObject({ edit: undefined, memo: { markdown: `Моё\nЕщё\n${markdown}Чужое` }, error: "" });
 });
 
 test("a save that lost the race in the queue keeps its text, and its failure goes once it is saved", async () => {

@@ -92,12 +92,12 @@ export function createMemoHandlers(app: AppRuntime): MemoHandlers {
     const { memo } = chatMemo(app, id);
     const edit = memoEdit(app, id);
     if (!memo || !edit) return;
-    const text = joinTexts(edit, memo.markdown, overwrite);
+    const joined = joinTexts(edit, memo.markdown, overwrite);
     // The page asks whose lines are to stay.
-    if (text === undefined) return;
-    app.resource(typedForms).type(memoForm(id), { text, base: memo.markdown, sent: [...(edit.sent ?? []), text] });
+    if (joined === undefined) return;
+    app.resource(typedForms).type(memoForm(id), { sent: [...(edit.sent ?? []), { typed: edit.text, joined }] });
     try {
-      const operation = await enqueue((token, requestId) => apiSaveMemo(token, id, text, memo.revision, requestId));
+      const operation = await enqueue((token, requestId) => apiSaveMemo(token, id, joined, memo.revision, requestId));
       if (!operation) return;
       await pollMemoOperations(app, id);
       const failed = operationsOf(app, id).find((held) => held.id === operation.id);
@@ -110,7 +110,7 @@ export function createMemoHandlers(app: AppRuntime): MemoHandlers {
     }
     await reloadMemo(app, id);
     // By now a colleague may have saved, too.
-    settleMemoEdit(app, id, text);
+    settleMemoEdit(app, id, joined);
   }
 
   return {

@@ -11,8 +11,8 @@ import { isSameMemoText } from "./memoRules.ts";
 
 /** It waits among the typed forms for its author, since any click in the list closes the page. */
 export interface MemoEdit extends TextEdit {
-  /** The texts of the saves that may have been stored, though no answer has said so. */
-  readonly sent?: readonly string[];
+  /** Saves that may have been stored, though no answer has said so: the typed text, and what it was joined to. */
+  readonly sent?: readonly { readonly typed: string; readonly joined: string }[];
 }
 
 export interface ChatMemo {
@@ -87,10 +87,11 @@ export async function reloadMemo(app: AppRuntime, conversationId: string): Promi
 /** A text that has been stored is no longer an edit. Whoever has typed on since goes on from there. */
 export function settleMemoEdit(app: AppRuntime, conversationId: string, stored: string): void {
   const edit = memoEdit(app, conversationId);
-  if (edit?.text === stored) {
+  const saved = edit?.sent?.findLast(({ joined }) => joined === stored)?.typed;
+  if (edit?.text === (saved ?? stored)) {
     forgetMemoEdit(app, conversationId);
     changeMemo(app, conversationId, { mode: "view", error: "" });
-  } else if (edit?.sent?.includes(stored)) {
-    app.resource(typedForms).type(memoForm(conversationId), { base: stored, sent: [] });
+  } else if (saved !== undefined) {
+    app.resource(typedForms).type(memoForm(conversationId), { base: saved, sent: [] });
   }
 }
