@@ -65,7 +65,6 @@ test("a press on a page that was left open undoes none of a colleague's notes", 
 
   typeNotes(`${notes}\nМест: 5`);
   await savesHers(`Тема: чай\n${notes}`);
-  await desk.follow();
   await desk.compile();
   expect(state().run?.current_notes).toBe(`Тема: чай\n${notes}\nМест: 5`);
 });

@@ -247,10 +247,11 @@ export class EventRunDesk {
     return { recipients, run: await this.#readRun() };
   }
 
-  /** Only typed notes, with what a colleague has changed since. */
-  async #save({ id, current_notes: stored = "" }: EventRun): Promise<void> {
+  /** Only typed notes, with what a colleague has changed since, be it a second ago. */
+  async #save(held: EventRun): Promise<void> {
     const edit = this.#typedNotes;
     if (!edit) return;
+    const { id, current_notes: stored = "" } = (await this.#readProgress(held)).run;
     const sent = joinTexts(edit, stored, true);
     const run = await api.apiSetEventRunNotes(this.#token, id, sent);
     this.#set({ run: { ...run, current_notes: run.current_notes ?? sent } });
