@@ -70,7 +70,7 @@ export function useMainHistory(): ThreadHistory {
     initialHistoryState: threadInitialHistoryState(open),
     presentationReady: open.presentationReady,
     cachedHistoryUnconfirmed: open.cachedHistoryUnconfirmed,
-    isCatchingUp: open.missedAt > 0,
+    isCatchingUp: open.missedAtEnd,
     loadingMessages: open.loadingMessages,
     showLoadingSkeleton: open.showLoadingSkeleton,
     refreshError: open.refreshError,

@@ -34,8 +34,8 @@ export interface HistoryHandlers {
   /** Brings the open window up to date without moving the reader. Never fails: see `refreshError`. */
   refreshConversationMessages(options?: { fresh?: boolean }): Promise<void>;
   /**
-   * After a time without events: the same with the chat list. Meanwhile nothing counts as seen, and a reader at the end
-   * is led to where the missed messages begin. Once the outage is over, every other page that is loaded is read again.
+   * After a time without events: the same with the chat list. A reader at the end is led to where the missed messages
+   * begin; until then nothing counts as seen. Once the outage is over, every other page that is loaded is read again.
    */
   refreshAfterOutage(isOver?: boolean): Promise<void>;
   /** The retry button of a failed load. */
@@ -45,8 +45,8 @@ export interface HistoryHandlers {
   acknowledgeFocusMessage(): void;
   /** Loads the newest messages when the window doesn't end with them. */
   jumpToBottom(): void;
-  /** For whoever comes back: from the end of the open chat to the first unread message. */
-  returnToUnread(): void;
+  /** For whoever comes back: from the end of the open chat to the first unread message, if there is one. */
+  returnToUnread(): boolean;
   /** Events were missed, and a refresh will follow. */
   noteGap(): void;
   /** The open chat was marked unread from this message on, which the thread then shows. */
@@ -226,18 +226,17 @@ export function createHistoryHandlers(app: AppRuntime): HistoryHandlers {
     },
 
     async refreshAfterOutage(isOver = true) {
-      const missedAt = performance.now();
-      const wasAtEnd = getViewport(app)?.isAtEnd;
-      open.set({ missedAt });
+      if (!open.get().missedAt) app.do.history.noteGap();
+      const { missedAt } = open.get();
       loads().hasMissedEvents ||= isOver;
       await Promise.all([
         app.do.listLoading.refreshConversationListAnew(),
         app.do.history.refreshConversationMessages(),
       ]);
-      // Whoever has gone there meanwhile wants to be there.
-      if (wasAtEnd) app.do.history.returnToUnread();
+      // Once: whoever has gone back to the end since wants to be there.
+      if (open.get().missedAtEnd && app.do.history.returnToUnread()) open.set({ missedAtEnd: false });
       // Else more was missed meanwhile, and another refresh follows.
-      if (open.get().missedAt === missedAt) open.set({ missedAt: 0 });
+      if (open.get().missedAt === missedAt) open.set({ missedAt: 0, missedAtEnd: false });
     },
 
     reloadConversationHistory() {
@@ -280,23 +279,27 @@ export function createHistoryHandlers(app: AppRuntime): HistoryHandlers {
     returnToUnread() {
       const { activeConversationId, activeListEntryId: listEntryId, openWindow } = open.get();
       // A load leads elsewhere, or there anyway.
-      if (loads().destination) return;
+      if (loads().destination) return false;
       // What one has just sent stays in sight, such as a photo or a poll whose dialog has closed.
       const newest = openWindow.messages.at(-1);
-      if (newest && newest.delivery_status !== "failed" && isOwnMessage(newest, currentUserId(app))) return;
+      if (newest && newest.delivery_status !== "failed" && isOwnMessage(newest, currentUserId(app))) return false;
       const chat = findConversation(app, activeConversationId);
       // What was marked by hand, or read while the server could not be told, has not been missed.
-      if (chat?.manually_unread || app.resource(unheardReadings).has(activeConversationId)) return;
+      if (chat?.manually_unread || app.resource(unheardReadings).has(activeConversationId)) return false;
       const unreadId = unreadBoundaryOf(chat);
       // What has just come may not be drawn yet. If all of it fits on the screen, the thread stays at its end.
-      if (!unreadId || !getViewport(app)?.isAtEnd) return;
+      if (!unreadId || !getViewport(app)?.isAtEnd) return false;
       // A view that stays goes on playing what one listens to.
       if (holdsMessage(openWindow.messages, unreadId))
         open.set({ scrollTarget: settledScrollTarget(beginScrollTarget(activeConversationId), unreadId) });
       else app.do.history.setActiveConversation(activeConversationId, { listEntryId });
+      return true;
     },
 
-    noteGap: () => open.set({ missedAt: performance.now() }),
+    noteGap() {
+      const missedAtEnd = open.get().missedAtEnd || getViewport(app)?.isAtEnd === true;
+      open.set({ missedAt: performance.now(), missedAtEnd });
+    },
 
     showMarkedUnread(messageId) {
       const { manualUnreadVersion, focusMessageRevision } = open.get();

@@ -88,6 +88,10 @@ describe("after an outage whose events are not replayed", () => {
     await refreshing;
     expect(open().scrollTarget?.messageId).toBe(missed.id);
     expect(open().missedAt).toBeGreaterThan(0);
+    // That one finds the reader at the end again, and leaves them there.
+    const { scrollTarget } = open();
+    await app.do.history.refreshAfterOutage();
+    expect(open().scrollTarget).toEqual(scrollTarget);
   });
 });
 

@@ -58,8 +58,10 @@ export const openConversation = defineSlice("openConversation", "account", () =>
   refreshError: "",
   /** A cached window is shown that is known to be behind: nothing may be marked read until it is confirmed. */
   cachedHistoryUnconfirmed: false,
-  /** When events were missed that are still being loaded, or 0: whoever sees their end has not seen their beginning. */
+  /** When events were missed that are still being loaded, or 0. */
   missedAt: 0,
+  /** The reader was at the end then, and has yet to be led back: who sees the end of them has not seen their beginning. */
+  missedAtEnd: false,
 
   loadingOlderMessages: false,
   historyLoadError: "",
