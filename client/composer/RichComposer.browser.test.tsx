@@ -407,10 +407,12 @@ describe("pasting", () => {
     ],
     ["a struck price from a message", "", { "text/plain": "500", "text/html": "<del>500</del>" }, "~~500~~"],
     ["a quotation behind a word", "да", { "text/html": "<blockquote><p>a</p><p>b" }, "да\n\n> a  \n> b"],
+    ["a phrase into an empty heading", "#", { "text/html": "<p><i>a" }, "# *a*"],
+    ["lines of a letter in a list", "- да", { "text/html": "a<div><b>b</b></div>c" }, "- даa  \n  **b**  \n  c"],
     [
-      "a heading behind a word, copied with three clicks",
+      "a heading behind a word, copied with three clicks from above a list",
       "да ",
-      { "text/html": '<h1>a</h1><br class="Apple-interchange-newline">' },
+      { "text/html": '<h1>a</h1><ul>\n<li></li></ul><br class="Apple-interchange-newline">' },
       "да a",
     ],
     [
@@ -501,6 +503,7 @@ describe("pasting", () => {
     ["code", "<p>a</p><pre><code>b\nc</code></pre>", NEW_LINE.repeat(3), "a\n\n```\nb\nc\n```\n\nd"],
     ["a quotation", "<p>a</p><blockquote><p>b</p></blockquote>", NEW_LINE, "a\n\n> b\n\nd"],
     ["a list in a quotation", "<blockquote>a<ul><li>b", NEW_LINE.repeat(2), "> a\n>\n> - b\n\nd"],
+    ["code in a list", "<ol><li>a<pre>b\nc", NEW_LINE.repeat(3), "1. a\n   ```\n   b\n   c\n   ```\n2. d"],
   ])("new lines lead out of %s at its end", async (_, html, newLines, expected) => {
     const { body } = await mount();
     paste({ "text/html": html });

@@ -1,5 +1,5 @@
 import { $createCodeNode, $isCodeNode } from "@lexical/code-core";
-import { $handleListInsertParagraph, $isListItemNode, $isListNode } from "@lexical/list";
+import { $createListItemNode, $handleListInsertParagraph, $isListItemNode, $isListNode } from "@lexical/list";
 import { $createQuoteNode, $isHeadingNode, $isQuoteNode } from "@lexical/rich-text";
 import {
   $createParagraphNode,
@@ -144,6 +144,11 @@ export function appendQuoteBlock(text: string): void {
   continueAfter(quote);
 }
 
+/** In a list with the next point: out of a paragraph within this one, no new line would lead. */
 function continueAfter(block: LexicalNode): void {
-  block.insertAfter($createParagraphNode()).selectStart();
+  const item = block.getParent();
+  const next = $isListItemNode(item)
+    ? item.insertAfter($createListItemNode())
+    : block.insertAfter($createParagraphNode());
+  next.selectStart();
 }

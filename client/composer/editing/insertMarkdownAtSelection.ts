@@ -7,7 +7,7 @@ import {
   type RangeSelection,
 } from "lexical";
 import { flattenParagraphs, importComposerMarkdown } from "../markdown/importComposerMarkdown.ts";
-import { blockOf, caretBlock, isBlock, rangeSelection, selectionInCode } from "../nodes/blocks.ts";
+import { blockOf, caretBlock, rangeSelection, selectionInCode } from "../nodes/blocks.ts";
 import { insertPlainText } from "./insertPlainText.ts";
 
 /** Runs inside an update. Inside code, Markdown signs mean nothing and go in as they are. */
@@ -19,8 +19,11 @@ export function insertMarkdownAtSelection(markdown: string): void {
 export function insertBlocksAtSelection(blocks: LexicalNode[]): void {
   const selection = rangeSelection();
   if (!selection || blocks.length === 0) return;
+  const [first] = blocks;
   const list = listAround(selection);
-  if (list) insertIntoList(selection, list, blocks);
+  // Words go into the line, which may be a heading.
+  if (blocks.length === 1 && $isParagraphNode(first)) selection.insertNodes(first.getChildren());
+  else if (list) insertIntoList(selection, list, blocks);
   else insertAsBlocks(selection, blocks);
 }
 
@@ -47,15 +50,11 @@ function insertIntoList(selection: RangeSelection, list: ListNode, blocks: Lexic
 /** The editor merges the outermost inserted blocks into the text around the caret; spare paragraphs take that blow. */
 function insertAsBlocks(selection: RangeSelection, blocks: LexicalNode[]): void {
   const last = blocks.at(-1);
-  const leading = isText(blocks[0]) ? null : $createParagraphNode();
-  const trailing = isText(last) ? null : $createParagraphNode();
+  const leading = $isParagraphNode(blocks[0]) ? null : $createParagraphNode();
+  const trailing = $isParagraphNode(last) ? null : $createParagraphNode();
   selection.insertNodes([leading, ...blocks, trailing].filter((block) => block !== null));
   leading?.remove();
   if (!trailing) return;
   if (trailing.isEmpty()) trailing.remove();
   if (last?.isAttached()) last.selectEnd();
-}
-
-function isText(node: LexicalNode | undefined): boolean {
-  return $isParagraphNode(node) || !isBlock(node);
 }

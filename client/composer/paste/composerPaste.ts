@@ -59,8 +59,8 @@ function choosePaste(clipboard: DataTransfer, plainMode: boolean, composer: Comp
   if (isOwn) return null;
   if (markdown) return () => insertMarkdownAtSelection(markdown);
 
-  // A spreadsheet ends even a single cell with a new line.
-  const lines = hasText ? plain.replace(/\r?\n$/, "") : plain;
+  // A spreadsheet ends even a single cell with a new line, and the browser a paragraph with two.
+  const lines = hasText ? plain.replace(/[\r\n]+$/, "") : plain;
   if (isCode && !clipboard.getData(CODE_EDITOR_FLAVOUR).includes('"markdown"')) {
     // A single line is mostly a name within a sentence.
     if (!lines.includes("\n")) return () => insertPlainText(lines);

@@ -24,12 +24,15 @@ interface OpenList {
 export function insertDocument(html: string): void {
   const document = new DOMParser().parseFromString(html, "text/html");
   rebuildWordLists(document.body, numberFormats(document));
-  // Of a line that three clicks have selected, the browser also copies the end.
-  const unwanted = "script, style, template, .Apple-interchange-newline";
+  const unwanted = "head, script, style, template, .Apple-interchange-newline";
   for (const element of document.querySelectorAll(unwanted)) element.remove();
   // Many sites and mail programs draw emoji as pictures.
   for (const picture of document.querySelectorAll("img")) {
     if (/^\p{RGI_Emoji}+$/v.test(picture.alt)) picture.replaceWith(picture.alt);
+  }
+  // Below a line that three clicks have selected, the browser also copies the empty beginning of a list or quotation.
+  for (const block of document.querySelectorAll("ul, ol, li, blockquote")) {
+    if (!block.textContent.trim()) block.remove();
   }
   for (const table of document.querySelectorAll("table")) if (holdsData(table)) table.replaceWith(linesOf(table));
   // As messages are drawn. The editor knows only the older word for blanks that count.
@@ -51,7 +54,9 @@ export function insertDocument(html: string): void {
   for (const item of document.querySelectorAll<HTMLElement>("li[data-checked]")) {
     item.ariaChecked = item.dataset.checked ?? null;
   }
-  const blocks = $generateNodesFromDOM($getEditor(), document);
+  // Only within a block does the editor make paragraphs of words that stand in none.
+  rename(document.body, "div");
+  const blocks = $generateNodesFromDOM($getEditor(), document.documentElement);
   // Even a single word of a heading is copied as a heading.
   if (blocks.length === 1 && $isHeadingNode(blocks[0])) $insertNodes(blocks);
   else insertBlocksAtSelection(blocks);
