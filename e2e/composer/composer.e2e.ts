@@ -230,3 +230,20 @@ test("what is written to a colleague before the server has made the chat goes th
   await fieldText(page).toBe("Between us, Viktor");
   expect(server.messages(CHATS.launch.id).at(-1)?.body).toBe(request);
 });
+
+test("whoever presses the field before a colleague's chat has opened loses no letter", async ({
+  server,
+  openPerson,
+}) => {
+  server.post(PEOPLE.marina.id, CHATS.launch.id, "@Виктор посмотрит", { mentionIds: [PEOPLE.viktor.id] });
+  const { page } = await openPerson(PEOPLE.pavel);
+  await openChat(page, CHATS.launch.title);
+  const held = server.faults.hold("POST /v1/conversations/dm");
+  await bubbles(page, "посмотрит").getByText("@Виктор").click();
+  const opening = await held.next();
+  await field(page).click({ force: true });
+  await page.keyboard.type("Hello");
+  opening.release();
+  await page.locator(".threadHeader").getByText(PEOPLE.viktor.name).waitFor();
+  await fieldText(page).toBe("Hello");
+});

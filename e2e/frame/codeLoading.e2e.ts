@@ -89,10 +89,11 @@ test.for([
     "Вопрос",
   ],
   ["the emoji", "EmojiPanel", (page: Page) => button(page, "Эмодзи и стикеры").click(), "Поиск эмодзи"],
+  ["the AI editor", "DraftAiEditor", (page: Page) => button(page, "Создать пост с ИИ").click(), "Ваш запрос"],
 ] as const)(
   "what is typed before %s has opened goes there, and not to the chat",
   async ([, chunk, press, label], { server, openPerson }) => {
-    const { id, title } = CHATS.launch;
+    const { id, title } = DIGEST_CHANNEL;
     const { page } = await openPerson(PEOPLE.pavel);
     const loading = Promise.withResolvers<void>();
     await page.route(`**/assets/${chunk}*`, (route) => loading.promise.then(() => route.continue()));
@@ -103,7 +104,7 @@ test.for([
     await write(page, "сердце");
     loading.resolve();
     await expect.poll(() => page.getByLabel(label, { exact: true }).inputValue()).toBe("сердце");
-    expect([await field(page).textContent(), server.messages(id).length]).toEqual(["", count]);
+    expect([await field(page).last().textContent(), server.messages(id).length]).toEqual(["", count]);
   },
 );
 

@@ -1,9 +1,9 @@
 import { returnContext, setWayBack } from "../../conversations/opening/returnContext.ts";
 import { lazyPage } from "../../frame/layout/lazyPage.tsx";
 import type { FoundUser } from "../../records/search.ts";
-import { later } from "../../runtime/later.ts";
 import type { Feature } from "../../runtime/runtime.ts";
 import { createContactPageHandlers } from "./contactPageHandlers.ts";
+import { createReturnHandlers } from "./returnHandlers.ts";
 import { forgetSharedGroup } from "./sharedGroups.ts";
 
 declare module "../../frame/navigation/navigationState.ts" {
@@ -17,7 +17,7 @@ const Page = lazyPage(async () => (await import("./ContactDetailsPage.tsx")).Con
 export const contactPageFeature: Feature = {
   handlers: {
     contactPage: createContactPageHandlers,
-    returns: later(async () => (await import("./returnHandlers.ts")).createReturnHandlers),
+    returns: createReturnHandlers,
   },
   detailsPages: { contact: { Page } },
   hears: {

@@ -17,6 +17,8 @@ function takeLetters(place: string) {
   typed.inputMode = "none";
   // Out of sight, but of full size: in one without room the caret stays before the first letter.
   typed.style.cssText = "position: fixed; top: 0; left: -9999px";
+  // Many press the chat's field before they write, while it still takes nothing.
+  typed.onblur = ({ relatedTarget }) => (relatedTarget as Element | null)?.ariaDisabled === "true" && typed.focus();
   floatingHost().append(typed);
   typed.focus({ preventScroll: true });
   return () => {
@@ -26,8 +28,8 @@ function takeLetters(place: string) {
     queueMicrotask(() => {
       const focused = document.activeElement;
       if (typed.value && focused?.closest(place)) document.execCommand("insertText", false, typed.value);
-      // It has failed. In the composer, an Enter that was meant for the other chat would send what is there.
-      else if (focused === document.body && !pressed.closest(place)) pressed.focus();
+      // It has failed. In the composer, an Enter that was not meant for it would send what is there.
+      else if (focused === document.body && !pressed.closest(".composerField")) pressed.focus();
     });
   };
 }

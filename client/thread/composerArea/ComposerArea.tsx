@@ -11,6 +11,7 @@ import { OpeningDialog } from "../../frame/layout/OpeningDialog.tsx";
 import { classNames } from "../../look/classNames.ts";
 import { IconButton } from "../../look/controls/IconButton.tsx";
 import { CheckGlyph, SendGlyph } from "../../look/icons/glyphs.ts";
+import { useTypedAhead } from "../../look/keyboard/useTypedAhead.ts";
 import { useApp, useSlice } from "../../runtime/context.ts";
 import { useHasBots } from "../bots/useHasBots.ts";
 import { editedScheduleId } from "../scheduled/scheduledEdit.ts";
@@ -40,6 +41,7 @@ const ReplyBar = lazyView(async () => (await import("./ComposerBars.tsx")).Reply
 const DraftAiEditor = lazyMenu(
   async () => (await import("./ai/DraftAiEditor.tsx")).DraftAiEditor,
   "Не удалось открыть ИИ-редактор",
+  AiTypedAhead,
 );
 const PollComposerDialog = lazyMenu(
   async () => (await import("../../composer/polls/PollComposerDialog.tsx")).PollComposerDialog,
@@ -204,6 +206,12 @@ export const ComposerArea = memo(function ComposerArea({ followAfterSend, onJump
     </>
   );
 });
+
+/** The editor is no dialog: the page would flash if it went dark until its code is there. */
+function AiTypedAhead() {
+  useTypedAhead(".aiEditor");
+  return null;
+}
 
 function composerPlaceholder(mode: ComposerFacts["mode"], hasAttachments: boolean, botPlaceholder: string): string {
   if (mode === "forward") return "Добавить комментарий…";

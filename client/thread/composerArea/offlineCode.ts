@@ -27,7 +27,6 @@ const OFFLINE_CODE = [
   () => import("../../calls/screens/layer/ConferenceLeaveDialog.tsx"),
   () => import("../../calls/screens/sidebar/SidebarCalls.tsx"),
   () => import("../../chats/list/NoChats.tsx"),
-  () => import("../../chats/contact/returnHandlers.ts"),
   () => import("../../composer/polls/PollComposerDialog.tsx"),
   () => import("../selection/SelectionBar.tsx"),
   () => import("../forwarding/ForwardPickerDialog.tsx"),

@@ -1,4 +1,4 @@
-import { type KeyboardEvent, useEffect, useLayoutEffect, useRef, useState } from "react";
+import { type KeyboardEvent, useLayoutEffect, useRef, useState } from "react";
 import { useStore } from "zustand";
 import { classNames } from "../../../look/classNames.ts";
 import { Button } from "../../../look/controls/Button.tsx";
@@ -50,7 +50,7 @@ export function ComposerAiEditor(props: ComposerAiEditorProps) {
 
   useLayoutEffect(() => assistant.followComposer(composerText, isSameText), [assistant, composerText, isSameText]);
   useLayoutEffect(() => void body.current?.scrollTo(0, 0), [mode, showsImageTab]);
-  useEffect(() => {
+  useLayoutEffect(() => {
     // A new post begins with what it is to say, unless that is already being written below.
     const isBlank = !assistant.view.getState().composerText;
     const brief = isBlank && section.current?.querySelector<HTMLElement>("[open] > textarea");
