@@ -20,15 +20,12 @@ export function textInBlocks(text: string): ReactNode {
 
 /** An indent or columns, as in "порты:\n веб   80". The indent after a hard break comes by itself: perhaps one blank. */
 const MEANT_BLANKS = /^ $|\n |\t| {2}/;
-/** "веб\t80", as copied from a spreadsheet. */
-const CELLS = /\S\t/;
 
 /**
  * Wrapping one endless word takes the browser quadratic time when its letters are kerned or joined: seconds for
  * "a.a.a.…". Places to break at end that, and are neither seen nor copied.
  */
 export function breakableText(text: string): ReactNode {
-  if (CELLS.test(text)) return <span className="markdownBlanks markdownCells">{wrappable(text)}</span>;
   if (MEANT_BLANKS.test(text)) return <span className="markdownBlanks">{wrappable(text)}</span>;
   return wrappable(text);
 }

@@ -25,6 +25,7 @@ import { decodeReplyLinkId, REPLY_LINK_SCHEME } from "../../core/messageText/cit
 import { markdownAstToText } from "../../core/messageText/plainTextRules.ts";
 import { descendants } from "../../core/messageText/readMarkdown.ts";
 import { breakableText } from "./breakableText.tsx";
+import { cellsToTables } from "./cellsToTables.ts";
 import { hiddenSite } from "./hiddenSite.ts";
 import { MarkdownCodeBlock } from "./MarkdownCodeBlock.tsx";
 import { MENTION_SCHEME, removeMentionLinks } from "./mentionLinks.ts";
@@ -139,7 +140,10 @@ function element(type: ElementType, props: object | null, node: Parents, place: 
 /** HTML is shown as it was written, and on lines of its own it is a paragraph. */
 function childrenOf(node: Parents): Nodes[] {
   if (!HOLDS_BLOCKS.has(node.type)) return node.children;
-  return node.children.map((child) => (child.type === "html" ? { type: "paragraph", children: [child] } : child));
+  return node.children.flatMap((child): Nodes[] => {
+    if (child.type === "html") return [{ type: "paragraph", children: [child] }];
+    return child.type === "paragraph" ? cellsToTables(child) : [child];
+  });
 }
 
 function code(node: Code, { hasCompleteFences, variant }: Place): ReactNode {
