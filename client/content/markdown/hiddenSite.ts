@@ -4,7 +4,8 @@ const NAMED_SITE =
 
 /** " (evil.example)": stands behind a link whose words name another site than it leads to. Otherwise empty. */
 export function hiddenSite(words: string, href: string): string {
-  const [name] = NAMED_SITE.exec(words) ?? [];
+  // Copied addresses have soft hyphens and other signs that nobody sees.
+  const [name] = NAMED_SITE.exec(words.replace(/\p{Default_Ignorable_Code_Point}/gu, "")) ?? [];
   if (!name) return "";
   const named = URL.parse(`https://${name}`);
   // As a browser reads it: a path names no other site, but "//evil.example" only looks like a path.
