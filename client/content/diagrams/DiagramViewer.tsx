@@ -19,6 +19,8 @@ const ZOOM = { least: 0.5, most: 3, step: 0.1 };
 
 export function DiagramViewer({ picture, legend, zoom, onZoom, onClose }: DiagramViewerProps) {
   const zoomBy = (change: number) => onZoom(clamp(Math.round((zoom + change) * 100) / 100, ZOOM.least, ZOOM.most));
+  // Fits the window, but a very wide one only as far as it can still be zoomed to its own size.
+  const width = `calc(clamp(${picture.width / ZOOM.most}px, 100%, ${picture.width}px) * ${zoom})`;
   const controls = (
     <>
       <IconButton
@@ -44,7 +46,7 @@ export function DiagramViewer({ picture, legend, zoom, onZoom, onClose }: Diagra
       footer={controls}
     >
       <div className="diagramViewerStage scrolls" role="group" aria-label="Диаграмма" tabIndex={0} data-autofocus>
-        <img src={picture.url} alt="Диаграмма" style={{ width: `calc(min(${picture.width}px, 100%) * ${zoom})` }} />
+        <img src={picture.url} alt="Диаграмма" style={{ width }} />
       </div>
       <DiagramLegend items={legend} />
     </Dialog>
