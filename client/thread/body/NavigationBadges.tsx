@@ -40,7 +40,7 @@ export function NavigationBadges({
           icon={ArrowDownGlyph}
           label="К последним сообщениям"
           // The second half of a double click would lead on from the first unread message to the end, and read all.
-          onClick={({ detail }) => detail < 2 && onJumpToBottom()}
+          onClick={({ detail }) => detail !== 2 && onJumpToBottom()}
         >
           {unreadCount > 0 && <Badge>{unreadCount}</Badge>}
         </IconButton>
