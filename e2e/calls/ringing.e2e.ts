@@ -110,6 +110,8 @@ test("two people ring, answer, see and hear each other for 45 s, chat with the c
   expect(await capturedTracks(page)).toEqual(captured);
   await surface(page).hover();
   await press(page, "Свернуть звонок");
+  // One writes on there. A key that is pressed before would miss the button.
+  await page.locator(".composerRichInput:focus").waitFor();
   await page.getByRole("button", { name: "Выйти из звонка" }).press("Enter");
   for (const side of [page, hers]) {
     await surface(side).waitFor({ state: "detached" });
