@@ -45,24 +45,24 @@ test("whoever typed on during an outage goes on from what was stored", async () 
   expect(state().memo?.markdown).toBe("# Факты\nЕщё\nМоё!");
 });
 
-test.each(["during a save", "right after it"])(
-  "what was typed %s joins a colleague's lines, each once",
-  async (when) => {
-    const { app, server, id, state, type } = await withMemo();
-    type("# Факты\nМоё");
-    const saving = app.do.memo.saveMemo(id);
-    await until(() => state().saving);
-    if (when === "during a save") app.resource(typedForms).type(memoForm(id), { text: "# Факты\nМоё\nЕщё" });
-    await until(() => state().memo?.markdown === "# Факты\nМоё");
-    const theirs = { markdown: "# Факты\nМоё\nЧужое", base_revision: state().memo?.revision };
-    await server.request(PEOPLE.marina.id, `PUT /v1/conversations/${id}/memo`, theirs);
-    await until(() => state().memo?.markdown === theirs.markdown);
-    if (when === "right after it") type(`${theirs.markdown}\nЕщё`);
-    await saving;
-    await app.do.memo.saveMemo(id);
-    expect(state().memo?.markdown).toBe("# Факты\nМоё\nЧужое\nЕщё");
-  },
-);
+test.each([
+  ["during a save", "# Факты\nМоё\nЕщё\nЧужое"],
+  ["right after it", "# Факты\nМоё\nЧужое\nЕщё"],
+])("what was typed %s joins a colleague's lines, each once", async (when, joined) => {
+  const { app, server, id, state, type } = await withMemo();
+  type("# Факты\nМоё");
+  const saving = app.do.memo.saveMemo(id);
+  await until(() => state().saving);
+  if (when === "during a save") app.resource(typedForms).type(memoForm(id), { text: "# Факты\nМоё\nЕщё" });
+  await until(() => state().memo?.markdown === "# Факты\nМоё");
+  const theirs = { markdown: "# Факты\nМоё\nЧужое", base_revision: state().memo?.revision };
+  await server.request(PEOPLE.marina.id, `PUT /v1/conversations/${id}/memo`, theirs);
+  await until(() => state().memo?.markdown === theirs.markdown);
+  if (when === "right after it") type(`${theirs.markdown}\nЕщё`);
+  await saving;
+  await app.do.memo.saveMemo(id);
+  expect(state().memo?.markdown).toBe(joined);
+});
 
 test("blanks at the end are no edit, and don't hide what a colleague saves", async () => {
   const { server, id, state, type } = await withMemo();

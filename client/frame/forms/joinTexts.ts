@@ -33,7 +33,8 @@ export function joinTexts({ text: edited, base }: TextEdit, stored: string, over
       !own.some(({ buffer1: other }) => start < other.offset + other.length && other.offset < start + length),
   );
   if (joined.length < theirs.length && !overwrite) return undefined;
-  const changes = [...joined, ...own].sort(
+  // Own lines first: they may continue what stands above, such as a table.
+  const changes = [...own, ...joined].sort(
     ({ buffer1: a }, { buffer1: b }) => a.offset - b.offset || a.length - b.length,
   );
   return patch(lines, changes).join("\n");
