@@ -52,10 +52,14 @@ async function mount(given: Partial<RichComposerProps> = {}) {
   };
 }
 
-function paste(flavours: Record<string, string>) {
+const paste = (flavours: Record<string, string>) => clip("paste", flavours);
+
+/** Without the browser's clipboard, which other test files use at the same time. */
+function clip(action: "copy" | "cut" | "paste", flavours: Record<string, string> = {}) {
   const clipboardData = new DataTransfer();
   for (const [type, data] of Object.entries(flavours)) clipboardData.setData(type, data);
-  field.element().dispatchEvent(new ClipboardEvent("paste", { clipboardData, bubbles: true, cancelable: true }));
+  field.element().dispatchEvent(new ClipboardEvent(action, { clipboardData, bubbles: true, cancelable: true }));
+  return Object.fromEntries(clipboardData.types.map((type) => [type, clipboardData.getData(type)]));
 }
 
 const NEW_LINE = "{Shift>}{Enter}{/Shift}";
@@ -228,9 +232,9 @@ describe("keys", () => {
   test("a list of another kind, pasted at the end of a sublist, stays below the same point", async () => {
     const { composer, body } = await mount({ value: "1. три\n2. четыре\n\nпять" });
     await userEvent.keyboard("{ControlOrMeta>}a{/ControlOrMeta}");
-    await userEvent.copy();
+    const list = clip("copy");
     composer.loadSnapshot({ body: "- раз\n  - два", mentions: [] });
-    await userEvent.paste();
+    paste(list);
     await body().toBe("- раз\n\n  - два\n\n  1. три\n  2. четыре\n\n  пять");
   });
 
@@ -525,9 +529,9 @@ describe("pasting", () => {
     const mention = { user_id: "u1", label: "Оля", start: 0, end: 4 };
     const { composer } = await mount({ value: "@Оля **a**", mentions: [mention] });
     await userEvent.keyboard("{ControlOrMeta>}a{/ControlOrMeta}");
-    await userEvent.cut();
+    const text = clip("cut");
     await expect.poll(() => composer.getSnapshot().body).toBe("");
-    await userEvent.paste();
+    paste(text);
     await expect.poll(() => composer.getSnapshot()).toEqual({ body: "@Оля **a**", mentions: [mention] });
   });
 });

@@ -8,15 +8,12 @@ test.each([
   ["a single point", "- npm ci", "npm ci"],
 ])("%s that is cut comes into a plain field as it is read", async (_, value, expected) => {
   const screen = await render(
-    <>
-      <RichComposer value={value} mentions={[]} placeholder="Текст" canSubmit onChange={() => {}} onSubmit={() => {}} />
-      <textarea aria-label="Заметка" />
-    </>,
+    <RichComposer value={value} mentions={[]} placeholder="Текст" canSubmit onChange={() => {}} onSubmit={() => {}} />,
   );
-  await screen.getByRole("textbox", { name: "Текст" }).click();
+  const field = screen.getByRole("textbox");
+  await field.click();
   await userEvent.keyboard("{ControlOrMeta>}a{/ControlOrMeta}");
-  await userEvent.cut();
-  await screen.getByLabelText("Заметка").click();
-  await userEvent.paste();
-  await expect.element(screen.getByLabelText("Заметка")).toHaveValue(expected);
+  const clipboardData = new DataTransfer();
+  field.element().dispatchEvent(new ClipboardEvent("cut", { clipboardData, bubbles: true, cancelable: true }));
+  expect(clipboardData.getData("text/plain")).toBe(expected);
 });
