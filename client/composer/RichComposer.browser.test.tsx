@@ -508,7 +508,8 @@ describe("pasting", () => {
     ["a quotation", "<p>a</p><blockquote><p>b</p></blockquote>", NEW_LINE, "a\n\n> b\n\nd"],
     ["a list in a quotation", "<blockquote>a<ul><li>b", NEW_LINE.repeat(2), "> a\n>\n> - b\n\nd"],
     ["code in a list", "<ol><li>a<pre>b\nc", NEW_LINE.repeat(3), "1. a\n   ```\n   b\n   c\n   ```\n2. d"],
-  ])("new lines lead out of %s at its end", async (_, html, newLines, expected) => {
+    ["a headline with its link", "<a href=https://a.ru><h3>a</h3><div>b", "", "[a b](https://a.ru)d"],
+  ])("one can write on behind %s", async (_, html, newLines, expected) => {
     const { body } = await mount();
     paste({ "text/html": html });
     await body().toContain("b");

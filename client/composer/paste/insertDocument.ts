@@ -44,6 +44,12 @@ export function insertDocument(html: string): void {
   for (const element of document.body.querySelectorAll<HTMLElement>(":not(caption, thead, tbody, tr)")) {
     if (isUnknown(element)) element.style.display = "inline";
   }
+  // What is typed behind a block within a link, such as a headline, would be lost.
+  for (const element of document.querySelectorAll("a *")) {
+    if (!isBlockDomNode(element)) continue;
+    element.before(" ");
+    rename(element, "span");
+  }
   // They would be blocks within a block, out of which no new line leads.
   for (const code of document.querySelectorAll("pre code")) code.replaceWith(...code.childNodes);
   for (const paragraph of document.querySelectorAll("blockquote p")) rename(paragraph, "div");
