@@ -30,5 +30,6 @@ test("a blank line has room for all who write on it, and can be taken out", () =
   );
   const table = "| Кто |\n| --- |";
   expect(joinTexts(edit(`${table}\n| Моё |`, table), `${table}\n\nЧужое`)).toBe(`${table}\n| Моё |\n\nЧужое`);
+  expect(joinTexts(edit(`${table}\n\nМоё`, table), `${table}\n| Чужое |`)).toBe(`${table}\n| Чужое |\n\nМоё`);
   expect(joinTexts(edit("# Факты\n# План", blank), `${blank}\nЧужое`)).toBe("# Факты\n# План\nЧужое");
 });

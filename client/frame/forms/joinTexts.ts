@@ -33,9 +33,10 @@ export function joinTexts({ text: edited, base }: TextEdit, stored: string, over
       !own.some(({ buffer1: other }) => start < other.offset + other.length && other.offset < start + length),
   );
   if (joined.length < theirs.length && !overwrite) return undefined;
-  // Own lines first: they may continue what stands above, such as a table.
+  // Own lines first: they may continue what stands above, such as a table. Behind a blank line, nothing does.
   const changes = [...own, ...joined].sort(
-    ({ buffer1: a }, { buffer1: b }) => a.offset - b.offset || a.length - b.length,
+    ({ buffer1: a, buffer2: { chunk } }, { buffer1: b, buffer2: { chunk: other } }) =>
+      a.offset - b.offset || a.length - b.length || Number(chunk[0] === "") - Number(other[0] === ""),
   );
   return patch(lines, changes).join("\n");
 }
