@@ -144,6 +144,8 @@ test("two tabs share a session, leave it together, and the next person finds not
   const { page, context } = await openPerson(PEOPLE.pavel);
   await chatList(page).getByText(CHATS.launch.title).click();
   await page.getByRole("textbox").last().fill("Личный черновик");
+  // By then it is on its way to the device, where the second tab finds it.
+  await chatList(page).getByText("Черновик: Личный черновик").waitFor();
   const second = await context.newPage();
   await second.goto("/");
   await chatList(second).waitFor();
